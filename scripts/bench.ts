@@ -1,4 +1,4 @@
-/** How quick a conversation is: `npm run bench` prints the figures. */
+/** Measures the speed of chats: `npm run bench` prints the results. */
 import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import { TYPES } from '../src/chat/client/types'
@@ -6,12 +6,12 @@ import { startApp } from '../tests/app'
 
 const app = await startApp()
 const { people, chat } = app.services
-const codeOf = (userName: string) => people.byUserName(userName).userCode
-const [reader, writer] = [codeOf('linxm'), codeOf('zhaozx')]
+const userCodeOf = (userName: string) => people.byUserName(userName).userCode
+const [reader, writer] = [userCodeOf('linxm'), userCodeOf('zhaozx')]
 
-const words = '今天下午三点开会请大家准时参加项目进度已经更新收到好的没问题稍后发给你报销单审批通过了'
-/** Short and long texts, and a picture now and then. */
-function say(from: string, to: string, index: number) {
+const sampleText = '今天下午三点开会请大家准时参加项目进度已经更新收到好的没问题稍后发给你报销单审批通过了'
+/** Sends a picture for every 12th `index`, otherwise a short or long text. */
+function sendMessage(from: string, to: string, index: number) {
   const length = index % 5 ? (index * 7) % 30 : (index * 13) % 160
   const picture = { url: '/icon.svg', width: 600, height: 300 + (index % 7) * 100 }
   chat.threads.append({
@@ -20,25 +20,25 @@ function say(from: string, to: string, index: number) {
     to,
     conversationType: TYPES.C2C,
     ...(index % 12
-      ? { type: TYPES.TEXT, payload: { text: `${index} ${words.repeat(4).slice(0, length)}` } }
+      ? { type: TYPES.TEXT, payload: { text: `${index} ${sampleText.repeat(4).slice(0, length)}` } }
       : { type: TYPES.IMAGE, payload: { imageInfoArray: [picture] } }),
   })
 }
-function converse(peer: string, count: number) {
+function addConversation(peer: string, count: number) {
   for (let index = 1; index <= count; index++)
-    if (index % 5 < 3) say(peer, reader, index)
-    else say(reader, peer, index)
+    if (index % 5 < 3) sendMessage(peer, reader, index)
+    else sendMessage(reader, peer, index)
 }
-converse(codeOf('chenyn'), 100)
-converse(writer, 10_000)
+addConversation(userCodeOf('chenyn'), 100)
+addConversation(writer, 10_000)
 
 const phone = await app.phoneOf('linxm')
 await phone.getByRole('button', { name: '赵子轩' }).first().waitFor()
-// The compiler marks functions with a helper that the page lacks.
+// The compiler adds calls of `__name`, which doesn't exist in the page.
 await phone.evaluate('globalThis.__name = marked => marked')
 
-/** The milliseconds from the tap until the newest message stands at the end of the list. */
-async function open(name: string) {
+/** Returns the time in ms from the tap until the newest message is shown at the end of the list. */
+async function measureOpening(name: string) {
   const time = await phone.evaluate(async name => {
     const row = [...document.querySelectorAll('button')].find(({ innerText }) => innerText.includes(name))!
     const start = performance.now()
@@ -56,7 +56,7 @@ async function open(name: string) {
   return time
 }
 
-/** Moves the list up by some pixels in each frame, as a finger does. `strayed`: how far a message left that way. */
+/** Scrolls up by `pixels` per frame, like a finger. `strayed` is the largest unexpected shift of a message. */
 const scroll = (pixels: number) =>
   phone.evaluate(async pixels => {
     const list = document.querySelector('.page:not(.covered) article')!.closest('.list')!
@@ -67,15 +67,15 @@ const scroll = (pixels: number) =>
         row,
         place: row.getBoundingClientRect(),
       }))
-      const held = rows.find(({ place }) => place.top <= middle && place.bottom >= middle)
-      const way = Math.min(pixels, list.scrollTop)
-      list.scrollTop -= way
+      const middleRow = rows.find(({ place }) => place.top <= middle && place.bottom >= middle)
+      const scrolled = Math.min(pixels, list.scrollTop)
+      list.scrollTop -= scrolled
       await new Promise(requestAnimationFrame)
       await new Promise(resolve => setTimeout(resolve))
       found.drawn = Math.max(found.drawn, rows.length)
-      if (!held) found.blank++
-      else if (held.row.isConnected) {
-        const strayed = Math.abs(held.row.getBoundingClientRect().top - held.place.top - way)
+      if (!middleRow) found.blank++
+      else if (middleRow.row.isConnected) {
+        const strayed = Math.abs(middleRow.row.getBoundingClientRect().top - middleRow.place.top - scrolled)
         found.strayed = Math.max(found.strayed, Math.round(strayed * 10) / 10)
       }
     }
@@ -89,8 +89,8 @@ interface TraceEvent {
   ts: number
   tdur?: number
 }
-/** `longestFrame` counts the milliseconds of the page's own work, not what else this machine does. */
-async function watched(action: () => Promise<object>) {
+/** Measures the longest frame during an action, in ms of CPU time, so that other programs don't affect it. */
+async function withLongestFrame(action: () => Promise<object>) {
   await app.browser.startTracing(phone, { categories: ['toplevel', 'cc'] })
   const found = await action()
   const trace = JSON.parse(String(await app.browser.stopTracing())) as { traceEvents: TraceEvent[] }
@@ -105,14 +105,14 @@ async function watched(action: () => Promise<object>) {
   return { longestFrame: Math.round(longest), ...found }
 }
 
-const times: Record<string, number[]> = { 陈一诺: [], 赵子轩: [] }
+const openingTimes: Record<string, number[]> = { 陈一诺: [], 赵子轩: [] }
 for (let run = 0; run < 12; run++)
-  for (const name in times) {
-    times[name].push(await open(name))
+  for (const name in openingTimes) {
+    openingTimes[name].push(await measureOpening(name))
     await phone.goBack()
     await pause(500)
   }
-const [short, long] = Object.values(times).map(
+const [short, long] = Object.values(openingTimes).map(
   runs => runs.sort((one, other) => one - other)[runs.length / 2],
 )
 console.log(`Opens 100 messages in ${short.toFixed()} ms, 10,000 in ${long.toFixed()} ms`)
@@ -120,20 +120,20 @@ console.log(`Opens 100 messages in ${short.toFixed()} ms, 10,000 in ${long.toFix
 console.log('On a processor four times slower:')
 const processor = await phone.context().newCDPSession(phone)
 await processor.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-await open('赵子轩')
-console.log('reading back, older messages come in front:', await watched(() => scroll(20)))
-console.log('a fling through 30,000 pixels:', await watched(() => scroll(100)))
+await measureOpening('赵子轩')
+console.log('reading back, older messages come in front:', await withLongestFrame(() => scroll(20)))
+console.log('a fling through 30,000 pixels:', await withLongestFrame(() => scroll(100)))
 
 await phone.goBack()
 await pause(500)
-await open('赵子轩')
-const burst = await watched(async () => {
+await measureOpening('赵子轩')
+const burst = await withLongestFrame(async () => {
   const start = performance.now()
   for (let index = 10_001; index <= 10_100; index++) {
-    say(writer, reader, index)
+    sendMessage(writer, reader, index)
     await pause(5)
   }
-  // A cheap question, since it is work on the page, too.
+  // Polls only the last message, since each check adds load to the page.
   await phone.waitForFunction(
     () => [...document.querySelectorAll('article')].at(-1)?.textContent?.includes('10100 '),
     undefined,
@@ -143,23 +143,22 @@ const burst = await watched(async () => {
 })
 console.log('100 messages arrive within half a second:', burst)
 
-/** The number that the first message on the page begins with. */
 const firstNumber = async () =>
   parseInt(await phone.locator('.page:not(.covered) .bubble').first().innerText())
 while (!((await firstNumber()) < 8000)) await scroll(500)
 await phone.locator('.page:not(.covered) .bubble').nth(10).dispatchEvent('pointerdown')
 for (const event of ['pointerdown', 'click'])
   await phone.getByRole('button', { name: '多选' }).dispatchEvent(event)
-// Found beforehand: the search for it is work on the page, too.
-const all = (await phone.getByRole('checkbox', { name: '全选' }).elementHandle())!
-const chosen = await watched(() =>
-  all.evaluate(async button => {
+// Finds the checkbox before the measurement, since the search adds load to the page.
+const selectAll = (await phone.getByRole('checkbox', { name: '全选' }).elementHandle())!
+const selecting = await withLongestFrame(() =>
+  selectAll.evaluate(async button => {
     ;(button as HTMLElement).click()
     await new Promise(resolve => setTimeout(resolve, 500))
     return { all: button.ariaChecked }
   }),
 )
-console.log('choosing 2,000 messages at once:', chosen)
+console.log('choosing 2,000 messages at once:', selecting)
 
 await app.close()
 process.exit()

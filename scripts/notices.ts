@@ -1,9 +1,8 @@
 import { argv, env } from 'node:process'
 
 /**
- * Sends a sample of every business notice into a conversation, through the server that runs on this machine:
- * `npm run notices -- linxm chenyn` to a person or a group, in the name of a person or, without one, of the
- * company. A third word names a single kind.
+ * Sends samples of all business notices through the server on this machine: `npm run notices -- linxm chenyn` sends
+ * them to linxm, from chenyn. The receiver can be a group. The sender is optional. A third argument selects one kind.
  */
 const [to, from, kind] = argv.slice(2)
 const address = `http://127.0.0.1:${env.PORT ?? 5180}/api/development/notices`

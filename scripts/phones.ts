@@ -2,28 +2,27 @@ import { execFileSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { version as appVersion } from '../package.json'
 
-/** Builds the app for phones, and adds or renews the Android and iOS projects around it. */
-const needsNode = 24
+/** This script builds the app for phones, and creates or updates the Android and iOS projects. */
+const minNodeVersion = 24
 
-/** The shell's command line wants a newer Node than the rest: npm brings it along where it is missing. */
-const node = `node-${process.platform.replace('win32', 'win')}-${process.arch}@${needsNode}`
-const newer = Number(process.versions.node.split('.')[0]) < needsNode ? ['--package', node] : []
+/** The Capacitor CLI needs a newer Node than the rest of the project. npm downloads it if necessary. */
+const node = `node-${process.platform.replace('win32', 'win')}-${process.arch}@${minNodeVersion}`
+const nodePackage = Number(process.versions.node.split('.')[0]) < minNodeVersion ? ['--package', node] : []
 
 const npx = (...args: string[]) => execFileSync('npx', args, { stdio: 'inherit' })
 const capacitor = (...args: string[]) =>
-  npx('--yes', ...newer, '--package', '@capacitor/cli@9.1', '--', 'cap', ...args)
+  npx('--yes', ...nodePackage, '--package', '@capacitor/cli@9.1', '--', 'cap', ...args)
 
-/** Puts a text before a mark in a file of the generated projects, unless it is there. */
-function insert(file: string, mark: string, text: string) {
+/** Inserts a text before a marker, unless the file already contains the text. */
+function insertBefore(file: string, marker: string, text: string) {
   const content = readFileSync(file, 'utf8')
   if (content.includes(text)) return
-  const at = content.lastIndexOf(mark)
-  if (at < 0) throw new Error(`No ${mark} in ${file}`)
+  const at = content.lastIndexOf(marker)
+  if (at < 0) throw new Error(`No ${marker} in ${file}`)
   writeFileSync(file, content.slice(0, at) + text + content.slice(at))
 }
 
-/** Gives a setting of the generated projects its value. */
-function set(file: string, name: string, value: string) {
+function replaceSetting(file: string, name: string, value: string) {
   const content = readFileSync(file, 'utf8')
   writeFileSync(file, content.replace(new RegExp(`(\\b${name}(?: =)? )[^\\n;]+`, 'g'), `$1${value}`))
 }
@@ -37,10 +36,10 @@ const androidPermissions = [
   'ACCESS_NETWORK_STATE',
 ]
 
-/** Apps that the app looks for before it opens them. */
+/** Phones only tell whether this map app is installed if the project declares its id. */
 const mapApp = { android: 'com.autonavi.minimap', ios: 'iosamap' }
 
-const iosReasons = {
+const iosPermissionTexts = {
   NSCameraUsageDescription: '用于拍摄照片和视频，以及视频通话',
   NSMicrophoneUsageDescription: '用于录制语音、会议录音和通话',
   NSLocationWhenInUseUsageDescription: '我们需要获取您的位置信息以提供服务',
@@ -57,31 +56,40 @@ npx('vite', 'build', '--emptyOutDir')
 for (const platform of ['android', 'ios']) if (!existsSync(platform)) capacitor('add', platform)
 capacitor('sync')
 
-insert(
+insertBefore(
   'android/app/src/main/AndroidManifest.xml',
   '</manifest>',
   `${androidPermissions.map(name => `    <uses-permission android:name="android.permission.${name}" />\n`).join('')}    <queries><package android:name="${mapApp.android}" /></queries>\n`,
 )
-insert(
+insertBefore(
   'ios/App/App/Info.plist',
   '</dict>',
-  `${Object.entries(iosReasons)
+  `${Object.entries(iosPermissionTexts)
     .map(([key, reason]) => `\t<key>${key}</key>\n\t<string>${reason}</string>\n`)
     .join(
       '',
     )}\t<key>LSApplicationQueriesSchemes</key>\n\t<array>\n\t\t<string>${mapApp.ios}</string>\n\t</array>\n`,
 )
 
-// Stores want a higher number with each version: 2.2.0 is 220.
-const number = appVersion.replaceAll('.', '')
-set('android/app/build.gradle', 'versionName', `"${appVersion}"`)
-set('android/app/build.gradle', 'versionCode', number)
-set('ios/App/App.xcodeproj/project.pbxproj', 'MARKETING_VERSION', appVersion)
-set('ios/App/App.xcodeproj/project.pbxproj', 'CURRENT_PROJECT_VERSION', number)
+// App stores require increasing numbers: 2.2.0 becomes 220.
+const versionCode = appVersion.replaceAll('.', '')
+replaceSetting('android/app/build.gradle', 'versionName', `"${appVersion}"`)
+replaceSetting('android/app/build.gradle', 'versionCode', versionCode)
+replaceSetting('ios/App/App.xcodeproj/project.pbxproj', 'MARKETING_VERSION', appVersion)
+replaceSetting('ios/App/App.xcodeproj/project.pbxproj', 'CURRENT_PROJECT_VERSION', versionCode)
 
-// The launcher icons and the splash screens, drawn from the app's icon.
-const drawings = '.cache/icon'
-mkdirSync(drawings, { recursive: true })
-copyFileSync('public/icon.svg', `${drawings}/logo.svg`)
+// Launcher icons and splash screens are generated from the app's icon.
+const iconFolder = '.cache/icon'
+mkdirSync(iconFolder, { recursive: true })
+copyFileSync('public/icon.svg', `${iconFolder}/logo.svg`)
 const backgrounds = ['--iconBackgroundColor', '#5aaaf7', '--splashBackgroundColor', '#ffffff']
-npx('--yes', '@capacitor/assets@4', 'generate', '--assetPath', drawings, ...backgrounds, '--android', '--ios')
+npx(
+  '--yes',
+  '@capacitor/assets@4',
+  'generate',
+  '--assetPath',
+  iconFolder,
+  ...backgrounds,
+  '--android',
+  '--ios',
+)

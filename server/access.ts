@@ -9,7 +9,7 @@ export interface Permissions<T> {
   change: (record: T, user: SessionUser) => boolean
   /** Whether the user may write comments. Defaults to `read`. */
   comment?: (record: T, user: SessionUser) => boolean
-  /** Whether the user may read the comments of others. Defaults to `read`. */
+  /** Whether the user may read the comments. Defaults to `read`. */
   readComments?: (record: T, user: SessionUser) => boolean
   /** Label of the record in notices about comments, such as 工单. */
   name?: (record: T) => string
@@ -20,8 +20,8 @@ export interface Permissions<T> {
 type Check = (id: string, user: SessionUser) => boolean
 
 /**
- * Checks permissions for the records of all domains, and for their comments, key items and files. Records of domains
- * that have not called `add` are closed to everybody.
+ * Permission check for the records of all domains, and for their comments, key items and files. It refuses access to
+ * records of domains that have not called `add`.
  */
 export class Access {
   private readonly domains = new Map<
@@ -75,7 +75,6 @@ export class Access {
     return ''
   }
 
-  /** For routes that serve records of any domain, such as comments. Other routes check their own records. */
   checkRead(id: string, user: SessionUser) {
     if (!this.canRead(id, user)) throw new Refused('该内容不存在或您无权查看')
   }

@@ -18,7 +18,7 @@ import { takesFile } from './http/uploads'
 
 /** Exports of a file in `modules/`, which adds a business domain to the server. */
 export interface Module extends DomainMigrations<Services> {
-  /** Middleware that closes routes to some users. It runs before the routes of all modules. */
+  /** Middleware that closes routes to some users. It runs before the `routes` of all modules. */
   guards?: (services: Services) => Hono<RouteEnv>
   /** Routes under /api that need a session. The user is `c.get('user')`. */
   routes?: (services: Services) => Hono<RouteEnv>
@@ -26,7 +26,7 @@ export interface Module extends DomainMigrations<Services> {
   openRoutes?: (services: Services) => Hono<RouteEnv>
   /** Routes that browsers open directly: files, pictures, pages. */
   pages?: (services: Services) => Hono
-  /** Adds handlers to the running server, for WebSockets. */
+  /** Adds handlers for WebSockets to the HTTP server. */
   attach?: (services: Services, server: Server) => void
 }
 
@@ -41,7 +41,7 @@ const loadModules = (): Promise<Module[]> =>
   )
 
 const maxBodySize = 4 * 1024 * 1024
-/** Limit for requests without a session, which only sign in or register. */
+/** In bytes. For requests without a session, such as sign-ins. */
 const maxSignedOutBodySize = 64 * 1024
 
 /** Reads and drops a body of up to 64 MB, since phones only read the response after sending the whole body. */
@@ -55,7 +55,6 @@ async function tooLarge(c: Context) {
   return c.json({ code: 1001, msg: '内容过大' })
 }
 
-/** Creates the routes under /api. All their responses have `code` and `msg`. */
 function createApi(modules: Module[], services: Services) {
   const api = new Hono<RouteEnv>()
   // Compression makes a page of a list six times smaller.
@@ -124,7 +123,7 @@ export async function createApp(services: Services) {
   const app = new Hono()
   app.onError((error, c) => {
     if (error instanceof Refused) return c.json({ code: error.code, msg: error.message, field: error.field })
-    // Disconnected phones are not logged: with thousands at once, this slowed down the others.
+    // Disconnected phones are not logged: writing thousands of errors at once slowed down the others.
     const hasDisconnected = (error as NodeJS.ErrnoException).code === 'ECONNRESET'
     if (!hasDisconnected) console.error(c.req.method, c.req.path, error)
     return c.json({ code: 500, msg: '服务器异常，请重试！' })
@@ -151,7 +150,7 @@ export async function createApp(services: Services) {
       // Turned off, since browsers would start another process for the app, which delays the first screen. The header
       // keeps other sites from navigating the app away, which `openLink` already prevents.
       crossOriginOpenerPolicy: false,
-      // Keeps the stricter policy that pages with user content set.
+      // Pages that show texts by users set a stricter policy, which has to stay.
       overwrite: false,
     }),
   )

@@ -60,7 +60,7 @@ it('refuses a rejection without a reason, and accepts a decision that arrives tw
   expect(() => decide(passed, '林', changed)).toThrow('刚才已提交成功')
 })
 
-it('asks all auditors again after a save, and refuses decisions on the earlier version', () => {
+it('asks all auditors again after a save, and refuses decisions on the content before it', () => {
   const former = afterDecisions(startAudit('all'), '林+')
   const saved = newRound({ rule: 'all', auditorIds: ['林', '陈', '林'] }, former)
   expect(auditorIdsToNotify(saved, former)).toEqual(['林', '陈'])
@@ -77,7 +77,7 @@ it.each([
   ['all', '林+', '赵', undefined, '陈', ''],
   ['one', '林+', '赵', '周', '', ''],
 ] as const)(
-  '%s, after "%s", %s leaves to %s: asks "%s", tells "%s"',
+  '%s, after "%s", %s is replaced by %s: asks "%s", tells "%s"',
   (rule, decisions, leaver, successor, asked, told) => {
     const former = afterDecisions(startAudit(rule), decisions)
     const audit = replaceAuditor(former, leaver, successor)

@@ -5,17 +5,15 @@ interface Entry {
   /** The `userId`. */
   auditor: string
   decision?: 'passed' | 'rejected'
-  /** The reason for a rejection. */
+  /** The reason for the decision. */
   remark?: string
 }
 
-/**
- * The approval of a record by its auditors. Stored in the record. The functions below return changed versions of it.
- */
+/** The approval of a record by its auditors. Stored in the record. */
 export interface Audit {
-  /** Whether the auditors decide one after the other, all in any order, or one of them for all. */
+  /** Whether all auditors decide in turn, all in any order, or just one of them. */
   rule: 'in turn' | 'all' | 'one'
-  /** Number of the version that the auditors decide on. It rises with each save. */
+  /** Version of the record on which the auditors decide. It rises with each save. */
   round: number
   entries: Entry[]
   /** The `userId`s of the people who get a copy. */
@@ -28,7 +26,7 @@ interface Auditors {
   copies?: string[]
 }
 
-/** Returns the audit after a save: all auditors decide again. Cancelled records have no auditors. */
+/** Returns the audit after the record was saved: all auditors decide again. */
 export const newRound = ({ rule, auditorIds, copies = [] }: Auditors, previous?: Audit): Audit => ({
   rule,
   round: (previous?.round ?? 0) + 1,
@@ -47,14 +45,13 @@ export function stateOf({ rule, entries }: Audit): AuditState {
   return passCount ? 'underway' : 'waiting'
 }
 
-/** Returns the auditors whose turn it is. */
 export function currentAuditorIds(audit: Audit): string[] {
   if (!['waiting', 'underway'].includes(stateOf(audit))) return []
   const undecidedIds = audit.entries.filter(({ decision }) => !decision).map(({ auditor }) => auditor)
   return audit.rule === 'in turn' ? undecidedIds.slice(0, 1) : undecidedIds
 }
 
-/** Returns the auditors whose turn has just come. After a save, these are all whose turn it is. */
+/** Returns the auditors whose turn has come since `previous`, or all current ones if the record was saved again. */
 export function auditorIdsToNotify(audit: Audit, previous?: Audit) {
   const alreadyNotifiedIds = previous?.round === audit.round ? currentAuditorIds(previous) : []
   return currentAuditorIds(audit).filter(auditorId => !alreadyNotifiedIds.includes(auditorId))
@@ -91,7 +88,7 @@ export function decide(
 
 /**
  * Replaces an auditor who has left the company. Without a successor, or if the successor is an auditor already, the
- * others decide alone. This may pass the record.
+ * others decide alone, which may complete the audit.
  */
 export function replaceAuditor(audit: Audit, leaverId: string, successorId?: string): Audit {
   if (!currentAuditorIds(audit).length) return audit
@@ -104,7 +101,7 @@ export function replaceAuditor(audit: Audit, leaverId: string, successorId?: str
 }
 
 /**
- * Returns the auditors and the people with copies, for `people` of `Records`. The state "asked" means that it is the
+ * Returns the auditors and the people who get a copy, for the people index. The state "asked" means that it is the
  * auditor's turn.
  */
 export function auditPeople(audit: Audit): Involvement[] {

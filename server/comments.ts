@@ -13,7 +13,7 @@ export interface Comment {
   businessId: string
   /** Id of the first comment in the thread. Empty for the first comment itself. */
   threadId: string
-  /** The `userId` of the person who is answered. Not set if that is the thread's author. */
+  /** The `userId` of the person who is answered. Only set for answers to replies. */
   answered?: string
   content: string
   voucher: AttachmentItem[]

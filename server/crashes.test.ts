@@ -20,7 +20,6 @@ afterAll(() => {
   rmSync(dataFolder, { recursive: true })
 })
 
-/** Returns the address of the server. */
 async function start() {
   const env = { ...process.env, DATA: dataFolder, PORT: '0' }
   const command = ['--import', 'tsx', 'server/main.ts']

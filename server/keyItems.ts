@@ -7,7 +7,7 @@ export type StoredKeyItem = Omit<KeyItem, 'id' | 'sourceName' | 'createTime'>
 
 const isOwn = ({ createId }: Stored<StoredKeyItem>, { userId }: SessionUser) => createId === userId
 
-/** Items that users have marked as important for themselves. `businessId` is the marked record. */
+/** Items that users have marked as important for themselves. `businessId` is the marked record's id, or null. */
 export const keyItemsOf = defineDomain(({ db, access, search }) => {
   const records = new Records<StoredKeyItem>(db, 'key-item', {
     fields: ['businessId', 'content', 'label', 'source', 'status', 'isTop'],

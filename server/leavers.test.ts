@@ -30,7 +30,7 @@ it('passes open records of a leaver on to the superior, with a single message', 
   expect(records.get(openId)?.createId).toBe(chief.userId)
 })
 
-it('sends no second message when the migrations of a newer version look for more records', async () => {
+it('sends no second message when the migrations of a newer server version look for more records', async () => {
   const { as, services } = await openCompany()
   for (const userName of ['chenyn', 'liusy']) await as(userName).del('/sys/monitor/v1/online/logoutAndDel')
   const messages = () =>
@@ -76,7 +76,7 @@ it('asks people who have given work to a leaver to reassign it', async () => {
   }
   const rest = { content: '招聘', createSubtarget: 1, isNeedCheck: 2 }
   const part = { ...target, ...rest, title: '校招', headUserId: ma.userId }
-  // The head of the parent target can choose another head.
+  // The person in charge of a target can choose somebody else for its subtarget.
   const whole = { ...target, ...rest, title: '招聘', headUserId: huang.userId, subTargetPlans: [part] }
   expect(await as('linxm').post('/targetplanv2/targetplan', whole)).toMatchObject({ code: 1000 })
   for (const content of ['整理档案', '核对名单'])
@@ -103,7 +103,7 @@ it('asks people who have given work to a leaver to reassign it', async () => {
   expect(told(huang)).toEqual(['马文静（已离职），请更换其目标的负责人：“校招”'])
 })
 
-it('says for each kind of record with several people what happens when one of them leaves', async () => {
+it('requires a rule for each kind of record with several people, for when one of them leaves', async () => {
   const { services } = await openCompany()
   const { db, people } = services
   const { kinds, taskKinds } = leaversOf(services)
@@ -145,7 +145,7 @@ it('says for each kind of record with several people what happens when one of th
     // Future visits are cancelled.
     'visit',
   ])
-  // Reassigned by `people.onLeave`, or with their audits.
+  // Handlers of `people.onLeave` find somebody else for these.
   const replaced = ['approval', 'article', 'contract', 'customer', 'order', 'project', 'quotation']
   const takePart = ['knowledge-space', 'meeting', 'report', 'visit']
   expect(

@@ -28,7 +28,7 @@ interface Task {
   assignerId?: string
 }
 
-/** Passes on the work of people who leave the company. */
+/** Passes open records on to the successor of a leaver, and asks others to reassign the leaver's tasks. */
 class Leavers {
   readonly kinds: InheritedKind[] = []
   readonly taskKinds: { request: string; tasksOf: (leaverId: string) => Task[] }[] = []
@@ -45,12 +45,12 @@ class Leavers {
     this.taskKinds.push({ request, tasksOf })
   }
 
-  /** Sends one message for each kind of task to everybody who can reassign some. */
+  /** Sends everybody who has given tasks to the leaver one message for each kind of task. */
   private requestReassignment(leaverId: string) {
     const { people, chat } = this.services
     for (const { request, tasksOf } of this.taskKinds)
       for (const [assignerId, tasks] of groupBy(tasksOf(leaverId), ({ assignerId }) => assignerId)) {
-        // The successor gets a message from `handOver`.
+        // Leavers may have given tasks to themselves.
         if (!assignerId || assignerId === leaverId) continue
         const titles = shortenTitles(tasks.map(({ title }) => title))
         chat.write(assignerId, `${people.nameOf(leaverId)}，${request}：${titles}`)
@@ -105,7 +105,7 @@ class Leavers {
 export const leaversOf = defineDomain(services => new Leavers(services))
 
 /**
- * Passes records of people who leave on to their successor. Lists, buttons, reminders and permissions follow.
+ * Passes records of people who leave the company on to their successor.
  *
  *     inherit(services, '会议', this.records, { openRecords: { where: { status: [0, 1] } } })
  */
@@ -124,7 +124,7 @@ export const inherit = <T extends object>(
 export const askToReassign = (services: Services, request: string, tasksOf: (leaverId: string) => Task[]) =>
   leaversOf(services).addTasks(request, tasksOf)
 
-/** Returns a migration for people who left when fewer kinds of work were passed on. */
+/** Returns a migration that passes on the work of former employees if an older server hasn't. */
 const rerun =
   (...kinds: string[]) =>
   ({ people, jobQueue, now }: Services) => {

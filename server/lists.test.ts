@@ -31,7 +31,7 @@ it('reads the pages of all lists by an index, so that 20,000 records take no lon
   const body = JSON.stringify({ botId, content: '预算' })
   await (await app.request('/api/cozeAgents/chat', { ...question, body })).text()
 
-  // Includes new domains that use one of these words.
+  // Also finds the lists of new domains, if their paths contain one of these words.
   const lists = app.routes.filter(({ path }) => /^\/api\/[^:*]*(list|page|my|search)[^:*]*$/i.test(path))
   const whole = new Set<string>()
   for (const { method, path } of lists) {

@@ -35,7 +35,7 @@ export class Marks {
 
   private idOf = (recordId: string, userId: string) => `${this.kind} ${recordId} ${userId}`
 
-  /** Returns the new number of marks on the record. */
+  /** Marks a record, and returns how many people have done so. */
   add(recordId: string, userId: string, seconds = 0) {
     const id = this.idOf(recordId, userId)
     const existing = this.records.get(id)
@@ -55,7 +55,6 @@ export class Marks {
 
   counts = () => this.records.countBy('subject')
 
-  /** Returns the ids of those records that the user has marked. */
   filterMarked(recordIds: string[], userId: string) {
     const marks = this.records.getMany(recordIds.map(recordId => this.idOf(recordId, userId)))
     return new Set(marks.map(({ subject }) => subject))

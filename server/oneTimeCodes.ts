@@ -2,7 +2,6 @@ import { randomBytes } from 'node:crypto'
 import type { Base } from './base'
 
 interface CodeValues {
-  /** The text in the picture. */
   captcha: string
   sms: { phonenumber: string; code: string }
   /** Id of an account that the user can choose after signing in with WeChat. */
@@ -50,8 +49,8 @@ export class OneTimeCodes {
   }
 
   /**
-   * Uses up a code and returns its meaning. Returns undefined if the code is unknown or expired, or if `matches`
-   * rejects it.
+   * Returns the meaning of a code, which can't be used again. Returns undefined if the code is unknown or expired, or
+   * if `matches` rejects it.
    */
   redeem<Kind extends keyof CodeValues>(
     kind: Kind,

@@ -38,11 +38,10 @@ export interface Account {
   nickName: string
   deptId: string
   postName: string
-  /** The `userId` of the superior. */
   superiorId?: string
-  /** The account was deleted. Its name stays on the person's records. */
+  /** Whether the person has left the company. The name stays on their records. */
   gone?: boolean
-  /** A guest of the company, who can chat but is no colleague. */
+  /** Somebody from outside the company, who can chat but is no colleague. */
   visitor?: boolean
   /** The `userId` of the colleague whose share code brought the visitor. */
   sharedBy?: string
@@ -52,9 +51,7 @@ export interface Account {
   knowledgePermissions?: number
 }
 
-/**
- * Converts a user for lists of people, which show `userName`: there it is the nickname, not the name of the account.
- */
+/** Converts a user for lists of people. There, `userName` is the nickname, not the name of the account. */
 export const foundUser = (user: SessionUser): FoundUser => ({
   userId: user.userId,
   userCode: user.userCode,
@@ -71,7 +68,7 @@ export const sampleCompany = 'CG'
 /** Shown behind the names of people who have left. */
 const formerEmployeeSuffix = '（已离职）'
 
-/** Returns a function that calls `read` once for each key. */
+/** Returns `compute` with a cache. */
 export function memoize<Value>(compute: (key: string) => Value) {
   const cache = new Map<string, Value>()
   return (key: string) => {
@@ -110,7 +107,6 @@ const personNode = (user: SessionUser, parentId: string): OrganizationNode => ({
   postName: user.postName,
 })
 
-/** Companies, their departments and people. */
 export class People {
   readonly companies
   readonly departments
@@ -119,7 +115,7 @@ export class People {
   /** Companies for which `preloadTree` has run, with the value of `changes` at that time. */
   private readonly preloadedTrees = new Map<string, number>()
 
-  /** Users that were read since the last change: names and pictures of thousands are needed again and again. */
+  /** Cache of users, emptied after each change: names and pictures of thousands are needed again and again. */
   private cache = { changes: -1, users: new Map<string, SessionUser>() }
 
   constructor(private readonly base: Pick<Base, 'db'>) {
@@ -138,13 +134,12 @@ export class People {
     return [companies, departments, persons, accounts].reduce((sum, { changes }) => sum + changes, 0)
   }
 
-  /** Returns the user as in the session and on the cards of other people. */
   user = (userId: string): SessionUser | undefined => this.users([userId])[0]
 
   /** The display name. For people who have left it ends in “（已离职）”. */
   nameOf = (userId: string) => this.user(userId)?.nickName ?? ''
 
-  /** Returns users in the order of their ids. Unknown ids are left out. */
+  /** Returns the users with these ids, in the same order. Unknown ids are left out. */
   users(userIds: string[]) {
     const { changes } = this
     if (this.cache.changes !== changes) this.cache = { changes, users: new Map() }
@@ -159,7 +154,7 @@ export class People {
 
   usersById = (userIds: string[]) => new Map(this.users(userIds).map(user => [user.userId, user]))
 
-  /** Returns the chat accounts of users. Thousands are mostly of one company: for these only the ids are read. */
+  /** Returns the chat accounts of users. For those in the first user's company, only the ids are read. */
   chatAccounts(userIds: string[]) {
     const ids = [...new Set(userIds)]
     const companyId = ids.length > 1 && this.accounts.get(ids[0])?.companyId
@@ -175,7 +170,6 @@ export class People {
     ]
   }
 
-  /** Returns the user with this account name. Throws an error if there is none. */
   byUserName(userName: string) {
     const account = this.accounts.find({ where: { userName } })
     if (!account) throw new Error(`Nobody is called ${userName}`)
@@ -183,8 +177,8 @@ export class People {
   }
 
   /**
-   * Whether a company has all people for whom there are samples. Companies from the first versions lack some, and
-   * others may have left.
+   * Whether a company has all people to whom the samples refer. Old databases lack some, and some people may have
+   * left.
    */
   hasSamplePeople = (companyId: string) =>
     this.companies.get(companyId)?.companyCode === sampleCompany &&
@@ -221,7 +215,6 @@ export class People {
     })
   }
 
-  /** Returns the user with this chat account. */
   byCode(userCode: string) {
     const user = this.user(parseUserCode(userCode).userId)
     return user?.userCode === userCode ? user : undefined
@@ -289,7 +282,7 @@ export class People {
     return [nodeId, ...userIds]
   }
 
-  /** Returns those of the other people whom the user can't find in lists. */
+  /** Returns those of `otherIds` whom the user can't find in lists. */
   idsHiddenFrom(userId: string, otherIds: string[]) {
     const { companyId, sharedBy } = this.accounts.get(userId)!
     const isColleague = this.isColleague(userId, companyId)
@@ -342,14 +335,13 @@ export class People {
       .map(({ companyId }) => this.companies.get(companyId)!.companyCode)
   }
 
-  /** Returns the accounts that a phone number opens. People who had the number before are not among them. */
   accountsOfPhone(phonenumber: string) {
     return this.activeAccounts({ where: { personId: this.persons.ids({ where: { phonenumber } }) } })
   }
 
   /**
-   * Returns the accounts for a phone number or an account name. Phone numbers come first, so no account can hide
-   * those of a phone number by its name.
+   * Returns the accounts for a phone number or an account name. Phone numbers come first, so that an account whose
+   * name is a phone number can't hide the accounts of that number.
    */
   accountsNamed(name: string) {
     const byPhone = this.accountsOfPhone(name)
@@ -367,7 +359,7 @@ export class People {
     return this.usersOf(this.activeAccounts({ where: { superiorId: userId } }))
   }
 
-  /** Returns the colleague with this post. If there are several, the one with the oldest account. */
+  /** Returns the colleague with this job title. If there are several, the one with the oldest account. */
   colleagueWithPost(companyId: string, postName: string): SessionUser | undefined {
     return this.usersOf(this.activeAccounts({ companyId, where: { postName, visitor: false } }))[0]
   }
@@ -399,7 +391,7 @@ export class People {
     this.leaveHandlers.push(handler)
   }
 
-  /** Deletes an account. Its subordinates, including former employees, get its superior. */
+  /** Marks an account as `gone`. Its subordinates, including former employees, are assigned to its superior. */
   leave(userId: string) {
     const { superiorId, companyId } = this.accounts.get(userId)!
     for (const { id } of this.accounts.list({ where: { superiorId: userId } }))
@@ -445,7 +437,7 @@ export class People {
     return this.companyNode(companyId, childrenOf(undefined))
   }
 
-  /** Returns the organization tree for a visitor: without departments, and only with the people of `hostsOf`. */
+  /** Returns a visitor's organization tree: only the colleague whose share code brought them, without departments. */
   visitorTree(userId: string) {
     const { companyId } = this.accounts.get(userId)!
     return this.companyNode(

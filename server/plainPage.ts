@@ -21,7 +21,7 @@ interface Heading {
 interface PlainPage extends Heading {
   /** Shown to the right of the title. */
   action?: Html
-  /** A `<main>` element. With the class `whole` its single child fills the page. */
+  /** A `<main>` element. The class `whole` is for a single picture, video or document. */
   content: Html
 }
 
@@ -64,7 +64,7 @@ export const videoPlayer = (address: string) =>
 
 /**
  * Makes HTML from an editor safe to show. Files of this server load from the address of the page, since the author
- * may have used another address of it. Closing tags can't end the element around the text.
+ * may have used another address of the server. Closing tags can't end the element around the text.
  */
 export const editorHtml = (text: string) =>
   raw(
@@ -84,7 +84,7 @@ export interface WrittenPage extends Heading {
   files?: { name: string; url: string }[]
 }
 
-/** Forbids scripts, and keeps the page apart from the app. */
+/** Forbids scripts, and isolates the page from the app. */
 const policy = [
   'sandbox allow-popups allow-popups-to-escape-sandbox allow-downloads',
   "default-src 'none'",

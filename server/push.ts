@@ -14,7 +14,7 @@ const noticeLifetime = 10 * 60_000
 /** Maximum length of a notice's title and text, in characters. */
 const maxTextLength = 200
 
-/** Sends one item, wrapped as phones expect it (`LineFrame` in src/platform/line.ts). */
+/** Sends one item, wrapped as phones expect it (`SocketFrame` in src/platform/reconnectingSocket.ts). */
 export const sendItem = (phone: WebSocket, item: PushNotice | SocketResponse) =>
   phone.send(JSON.stringify({ items: [item] }))
 
@@ -24,7 +24,7 @@ interface PendingNotice {
   expiresAt: number
 }
 
-/** Sends notices to connected phones. An alias identifies the user who is signed in on a phone. */
+/** Sends push notifications to connected phones. An alias identifies the user who is signed in on a phone. */
 export class PushService {
   private readonly phones = new Map<string, Set<WebSocket>>()
   /**
@@ -35,7 +35,7 @@ export class PushService {
 
   constructor(private readonly now: () => number) {}
 
-  /** Announces a message on the user's phones. */
+  /** Announces a message or a call on the user's phones. */
   send(userCode: string, { title, text, ...extras }: { title: string; text: string } & NoticeExtras) {
     const alias = pushAlias(userCode)
     const notice: PushNotice = {
@@ -72,12 +72,12 @@ export class PushService {
     this.dropWhere(alias, ({ extras }, index) => index <= confirmedIndex && noticePlace(extras) === place)
   }
 
-  /** Removes the notice of a recalled message. Those of earlier messages stay. */
+  /** Removes the notice of a recalled message. */
   recall(message: NoticeExtras) {
     const { conversationType, from, to } = message
     for (const alias of this.pending.keys())
       this.dropWhere(alias, ({ extras }) =>
-        // Phones with an older version of the app don't say which message a notice announces.
+        // Older versions of the app don't name the message. Then all notices of its sender in this chat are removed.
         extras.message
           ? extras.message === message.message
           : extras.conversationType === conversationType && extras.from === from && extras.to === to,

@@ -22,17 +22,17 @@ import { openCompany } from './testing'
 const probe = vi.hoisted(() => ({
   id: '',
   key: '',
-  /** Other records to which the record with this id refers. Forms name them together. */
+  /** Other records to which the record with this id refers. Forms contain their ids too. */
   references: {} as Record<string, unknown>,
   callerId: '',
   includesOptional: false,
   /** One of `choices`, which the next form has to use. */
   choice: {} as Record<string, unknown>,
-  /** Options in the form of the route, such as kinds, states and scopes. */
+  /** Alternatives that the route accepts in its form, such as kinds, states and scopes. */
   choices: new Map<string, Record<string, unknown>>(),
-  /** The fields of all forms so far. */
+  /** The fields of the forms of all routes, with their names. */
   fields: new Map<z.ZodType, string>(),
-  /** The fields of the current form. */
+  /** The fields of the current form, with their names. */
   form: new Map<z.ZodType, string>(),
   isForm: false,
   hasOptionalFields: false,
@@ -75,7 +75,7 @@ const userFields = /createId|principal|carbon|recipient|reciever|sender|approver
 
 /** Values to try in a field, the most useful first. If none of them fits a new form, add one. */
 const values = (name: string) => [
-  // The first page, which is the default.
+  // Without a value, routes return the first page.
   ...(/^page/.test(name) ? [undefined] : []),
   ...(userFields.test(name) ? [probe.callerId, [probe.callerId]] : [probe.id, [probe.id]]),
   1,
@@ -146,7 +146,6 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
   return whole !== undefined && fits(whole) ? whole : (values(name).find(fits) ?? whole)
 }
 
-/** Whether a schema has optional fields. */
 const schemasWithOptional = new Map<z.ZodType, boolean>()
 function hasOptional(schema: z.ZodType) {
   if (!schemasWithOptional.has(schema)) {
@@ -183,7 +182,7 @@ const openRoutes = [
   'POST /api/system/company/request',
   'GET /api/fm/v1/privacyPolicy',
   'GET /api/system/dict/data/list',
-  // Missing if other machines can reach the server.
+  // Only exists on servers that no other machine can reach.
   'POST /api/development/notices',
   // Pictures and players send no token. The names of files can't be guessed.
   'ALL /files/:name/:shownName?',
@@ -208,7 +207,7 @@ const sharedRoutes = [
   // Finds people of all companies by phone number or chat account.
   'GET /api/config/v1/searchUser',
   'GET /api/sys/user/v1/getUserByCode/:userCode',
-  // Users can follow authors who write for all companies.
+  // Returns anybody's profile, since users can follow people of all companies.
   'POST /api/universityExpert/queryExpertUser',
 ]
 
@@ -218,15 +217,15 @@ const revealingRoutes = [
   'GET /api/oss/auth/getAuth',
   // Colleagues may see each other's mail addresses, but not their mails.
   'GET /api/email/emailUser/liaisonCombo',
-  // Sorted by the number of followers.
+  // The order of the experts depends on their followers.
   'POST /api/universityExpert/queryExpertList',
-  // Colleagues of a space's members may read single articles of it, and manage those of people who have left.
+  // Colleagues of a knowledge space's members see its categories, since they may read its articles.
   'GET /api/smarkSpace/spaceTypeTree/:id',
-  // The refusal says that only the owner of the group may do this.
+  // Refuses everybody but the group's owner, which shows that the notice exists.
   'DELETE /api/im/notice/:id',
 ]
 
-/** Routes that store an id in a new record without checking the record with that id. */
+/** Routes that may store the id of a record which the caller can't read. */
 const uncheckedIdRoutes = [
   // Key items are private.
   'POST /api/marked/key/v1/add',
@@ -234,11 +233,11 @@ const uncheckedIdRoutes = [
   'POST /api/office/meeting/addOrUpd',
 ]
 
-/** Routes that accept people of other companies. */
+/** Routes whose requests may name people of other companies. */
 const foreignPeopleRoutes = [
   // Nobody is notified of a key item.
   'POST /api/marked/key/v1/add',
-  // Experts write for all companies.
+  // Users can follow people of all companies.
   'POST /api/universityExpert/concern',
 ]
 
@@ -377,7 +376,7 @@ async function fillGaps() {
 
 await fillGaps()
 
-/** Kinds of records that belong to no company, or that only earlier versions have created. */
+/** Kinds of records that belong to no company, or that only older databases have. */
 const kindsWithoutCompany = ['company', 'person', 'parcel', 'sensitive-word', 'registrationRequest', 'todo']
 // Records that all companies share count as records of their author's company.
 const companyOf = ({ company, owner }: Row) => company || people.accounts.get(owner)?.companyId
@@ -409,7 +408,7 @@ const kindsWithoutExtras = [
 ]
 
 it('knows who may read each kind of record', () => {
-  // Likes and other marks can be read with the record that they belong to.
+  // Likes, views and follows can be read with the record that they belong to.
   const owned = rows().filter(({ owner, data }) => people.accounts.get(owner) && !JSON.parse(data).subject)
   const known = new Set(
     owned.filter(({ id, owner }) => access.canRead(id, people.user(owner)!)).map(({ kind }) => kind),
@@ -449,7 +448,7 @@ async function companyWithout(hidden: Row[]) {
     copy
       .prepare(`delete from ${place} in (select value from json_each(?))`)
       .run(JSON.stringify(removed.map(({ id }) => id)))
-  // Missing tables for lists are rebuilt.
+  // The server rebuilds missing tables for lists.
   for (const kind of recordKinds()) copy.exec(`drop table "${kind} list"`)
   copy.close()
   const services = openServices({ settings: { ...settings, dataFolder }, now: () => start })
@@ -505,7 +504,6 @@ interface Call {
   form: Form
   answer: string
   changed: ReturnType<typeof takeChanged>
-  /** Whether the database has changed. */
   hasChanges: boolean
 }
 
@@ -520,8 +518,8 @@ const changesWithoutResponse = new Set<string>()
 const savedFields = new Map<z.ZodType, string>()
 
 /**
- * Calls each route with a record of each kind. If a kind gets a response of its own, more of its records follow. With
- * a `stranger`, forms name that person.
+ * Calls each route with a record of each kind, and with more records of a kind if its response differs from all
+ * others. With a `stranger`, forms name that person.
  */
 async function callRoutes(
   callerId: string,
@@ -530,7 +528,7 @@ async function callRoutes(
   stranger?: string,
 ) {
   const send = requestsTo(testServer, callerId, stranger)
-  // Likes and other marks have ids that no route accepts.
+  // Likes, views and follows have ids that no route accepts.
   const askable = records.filter(({ id }) => isId(id))
   const samples = [...new Map(askable.map(row => [row.kind, row])).values()].flatMap(row => {
     const [part] = new RegExp(`${row.id}-\\w+`).exec(row.data) ?? []
@@ -590,7 +588,7 @@ it.each([
     row.id === caller.sharedBy ||
     (isColleague(row) && shared.includes(row.kind)) ||
     access.canRead(row.id, user) ||
-    // Likes and other marks can be read with the record that they belong to.
+    // Likes, views and follows can be read with the record that they belong to.
     access.canRead(JSON.parse(row.data).subject?.split(' ').at(-1) ?? '', user)
   const all = rows()
   const readable = new Set(all.filter(isReadable))
@@ -689,7 +687,7 @@ it('stores the response to each change for a retry', () => {
   expect(faults, 'Use `change` in these routes, which stores the response for retries').toEqual([])
 })
 
-/** Fields that phones fill in, and fields of searches. */
+/** Fields that users don't fill in, and fields of searches. */
 const unlabelledFields =
   /^(id|uid|attendancePoint|device|groupID|to|sdp|fileNickName|fileType|message|sourceInfo|recievers|typeName|expertName|timeoutTime|extendAmountLabel|signed(Start|End)Time)$/
 
@@ -709,24 +707,26 @@ it('has a label for each field that may be invalid, and only accepts files of th
     if (/^(files?|url|accessory|annex|appendix|attachment|document|voucher)$/i.test(name))
       if (fits(field, foreignFile, foreignFiles, JSON.stringify(foreignFiles))) open.add(name)
   }
-  expect([...open], 'Use `files`, `attachments` or `paths` of `server/fields.ts` for these fields').toEqual(
-    [],
-  )
+  expect(
+    [...open],
+    'Use `files`, `attachments` or `paths` of `server/http/fields.ts` for these fields',
+  ).toEqual([])
   const endless = '保'.repeat(3_000_000)
   const unlimited = [...savedFields].flatMap(([field, name]) =>
     field.safeParse(endless).data === endless ? name : [],
   )
-  expect(unlimited, 'Limit the length of these fields with `text` or `filled` of `server/fields.ts`').toEqual(
-    [],
-  )
-  expect([...nameless], 'Add labels for these fields to `server/fieldNames.ts`').toEqual([])
+  expect(
+    unlimited,
+    'Limit the length of these fields with `text` or `requiredText` of `server/http/fields.ts`',
+  ).toEqual([])
+  expect([...nameless], 'Add labels for these fields to `server/http/fieldNames.ts`').toEqual([])
 })
 
 it('changes the saved record when a form is edited and submitted again after a lost response', async () => {
   const lin = people.byUserName('linxm')
   const own = rows().filter(row => access.canRead(row.id, lin))
   const askAgain = requestsTo(testServer, lin.userId)
-  // Each change of an article adds a record with the earlier version.
+  // Each change of an article also adds a revision.
   const count = () => rows().filter(({ kind }) => kind !== 'article-revision').length
   const faults = new Set<string>()
   await callRoutes(lin.userId, own, async ({ route, record, form, changed }) => {

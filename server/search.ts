@@ -16,16 +16,15 @@ import { countKeywords, keywordsOf } from './ai/keywords'
 import type { People } from './people'
 import { maxSearchedLength, type Filter, type Records, type Stored } from './storage/records'
 
-/** A record that matches a question. */
 interface SearchResult {
   title: string
   /** When the record takes place or is due, in ms since the epoch. 0 without a date, as for people. */
   relevantAt: number
   /** When the record begins, if it lasts until `relevantAt`. */
   startsAt?: number
-  /** The text without markup. */
+  /** Without markup. */
   content: string
-  /** The stored path, for files. */
+  /** Path of the file, if the record is one. */
   file?: string
   /** Whether the record has the facts that the question asks for. If undefined, its text is searched for them. */
   matchesQuestion?: boolean
@@ -81,7 +80,9 @@ export interface SearchConfig<T extends object> {
 
 const maxResults = 10
 
-/** Returns the 50 items with the most words, since domains have to describe each. Equals keep their order. */
+/**
+ * Returns the 50 items that contain the most of these words. Items with equally many keep their order.
+ */
 export function rankByWords<Item>(items: Item[], words: string[], textOf: (item: Item) => string) {
   return items
     .map(item => ({ item, count: countKeywords(textOf(item), words) }))
@@ -98,7 +99,7 @@ interface RegisteredSource {
   hasDay: boolean
 }
 
-/** Maximum number of records of a kind that are found without a matching word. */
+/** Maximum number of records without a matching word that one query returns, for the past or the future. */
 const maxListedPerKind = 50
 
 /** Kinds of records that explain how something is done: "怎么和客户沟通？" */
@@ -149,7 +150,7 @@ export class Search {
         const record = records.get(id)
         if (!record) continue
         const [title, ...texts] = records.searchTexts!(record).map(text => text.slice(0, maxSearchedLength))
-        // Folders and the like have no texts.
+        // Some records, such as folders, have no texts.
         if (title === undefined) continue
         const { facts: otherFacts, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
         const facts = { ...(state && { 状态: state.nameOf(record[state.field]) }), ...otherFacts }
@@ -206,10 +207,7 @@ export class Search {
     return ids
   }
 
-  /**
-   * Returns filters for the state and the people of the question. Among thousands of records, these may be far from
-   * today.
-   */
+  /** Returns filters for the state and the people of the question, whose records may be far from today. */
   private filtersFor<T extends object>(
     { records, state }: SearchConfig<T>,
     readableFilter: Filter<T>,
@@ -223,7 +221,7 @@ export class Search {
     }
     const userIds = people?.map(({ id }) => id) ?? []
     const involvedFilters = [readableFilter.people ?? []].flat()
-    // A user's own records need not be searched for that user again.
+    // Filters that already name one owner or one of these people are not narrowed further.
     if (
       !userIds.length ||
       readableFilter.ownerId ||
@@ -251,9 +249,9 @@ export class Search {
       .join('、')
 
   /**
-   * Finds records for a question: the best matches first, and of equals those nearest to today. Without `kinds` it
-   * searches all of them. Questions for a period, a state or a person, such as "下周有哪些会议" or "我没完成的工单", also find
-   * records without a matching word.
+   * Finds records for a question: the best matches first, and among equally good ones those nearest to today. Without
+   * `kinds` it searches all of them. Questions for a period, a state or a person, such as "下周有哪些会议" or "我没完成的工单",
+   * also find records without a matching word.
    */
   async find(
     question: string,
@@ -309,8 +307,8 @@ export class Search {
         : words
 
     /**
-     * Returns the score of a result. Records that the question asks for get a bonus. Others keep the score of their
-     * words: the guess may be wrong.
+     * Returns the score of a result. Records that the question asks for get a bonus. Others still count by their
+     * words, since the question may have been misunderstood.
      */
     function scoreOf(result: SearchResultOfKind) {
       const { title, content, relevantAt, startsAt = relevantAt } = result
@@ -321,7 +319,7 @@ export class Search {
       const isInPeriod = !period || (relevantAt >= period.from && startsAt < period.before)
       const isAskedFor =
         isListed && isInPeriod && (result.matchesQuestion ?? matchesQuestion(parsed, kind, result))
-      // Without a state, a person or a period, two matching words in records of another kind count more.
+      // The smaller bonus is worth less than two matching words in a record of another kind.
       const bonus = isAskedFor ? (isSpecific ? 2.5 : 1.2) : 0
 
       // Words in the title count more, and most if the question contains the whole title.

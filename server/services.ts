@@ -22,10 +22,8 @@ import { samplePassword, settings as defaults, type Settings } from './settings'
 import { Migrations } from './storage/migrations'
 import { RateLimiter } from './http/rateLimiter'
 
-/** The services that all modules of the server share. */
 export interface Services extends Base {
   settings: Settings
-  /** Runs scheduled and long work in the background. */
   jobQueue: JobQueue
   people: People
   /** Permissions. Each domain adds those for its records with `access.add`. */
@@ -33,14 +31,12 @@ export interface Services extends Base {
   /** Each domain makes its records searchable with `search.add`. */
   search: Search
   sessions: Sessions
-  /** Responses to requests that have changed something, for retries. */
   storedResponses: StoredResponses
   oneTimeCodes: OneTimeCodes
   rateLimiter: RateLimiter
   /** The chat service. `chat.notify` sends a business notice into a conversation. */
   chat: Chat
   calls: Calls
-  /** Notices that phones show while the app is closed. */
   push: PushService
   filesFolder: string
   migrations: Migrations<Services>
@@ -92,7 +88,7 @@ function restrictAccess(databasePath: string, filesFolder: string) {
     if (existsSync(file)) chmodSync(file, 0o600)
 }
 
-/** Opens the company's database. With `isInMemory` it creates a new one for tests, which leaves nothing behind. */
+/** Opens the company's database, or a new one in memory for tests. */
 export function openServices({
   settings = defaults,
   isInMemory = false,
@@ -109,7 +105,7 @@ export function openServices({
   const sessions = new Sessions({ db, now })
   const migrations = new Migrations<Services>(db, people)
   if (!people.companies.count()) seedPeople(people, settings.password)
-  // The database may be older than the setting.
+  // The sample people may still have the default password.
   else if (settings.password !== samplePassword)
     replaceSamplePassword({ people, sessions }, settings.password)
   const secret = readSecret(isInMemory ? undefined : join(settings.dataFolder, 'chat.secret'))

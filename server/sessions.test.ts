@@ -10,7 +10,7 @@ async function start() {
   return { ...company, isOpen, wait: (ms: number) => (time += ms) }
 }
 
-it('ends 30 days after its last use, or when its user signs out', async () => {
+it('ends a session 30 days after its last use, or when its user signs out', async () => {
   const { as, isOpen, wait, services } = await start()
   const { token } = as('chenyn')
   for (const days of [20, 20, 29.9]) {
@@ -24,7 +24,7 @@ it('ends 30 days after its last use, or when its user signs out', async () => {
   let isConnected = true
   const { sessionId } = (await phone.get('/getInfo')).data
   services.sessions.onEnd(sessionId, () => (isConnected = false))
-  // The phone may send this later, when it has no token any more.
+  // The phone may end the session later, when it has no token any more.
   expect((await as().del(`/session/${sessionId}`)).code).toBe(1000)
   expect([await isOpen(phone.token), await isOpen(tablet.token), isConnected]).toEqual([false, true, false])
 })

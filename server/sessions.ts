@@ -3,7 +3,7 @@ import type { Base } from './base'
 import { addColumn } from './storage/database'
 
 const hour = 3600_000
-/** A session ends 30 days after its last use. */
+/** Session expiry: 30 days after the last use, in ms. */
 const lifetime = 30 * 24 * hour
 const hash = (token: string) => createHash('sha256').update(token).digest('hex')
 
@@ -13,9 +13,9 @@ interface Row {
   former: string | null
 }
 
-/** Sessions are stored by the hash of their token, so that a copy of the database opens none. */
+/** Sessions are stored by the hash of their token, so that nobody can use them with a copy of the database. */
 export class Sessions {
-  /** Handlers to run when a session ends, by session id. */
+  /** Handlers that `end` runs, by session id. */
   private readonly endHandlers = new Map<string, Set<() => void>>()
 
   constructor(private readonly base: Base) {
@@ -53,14 +53,14 @@ export class Sessions {
     return token
   }
 
-  /** Guests share an account. They can read, but not change anything. */
+  /** Guests share an account, and can only make minor changes. */
   isGuest = (id: string) => !!this.base.db.prepare('select 1 from sessions where hash = ? and guest').get(id)
 
   idOf = hash
 
   userIdOf = (token: string) => this.use(hash(token))
 
-  /** Returns the `userId`, or undefined if the session has ended. Extends the session. */
+  /** Returns the `userId`, or undefined if the session has ended or expired. Extends the session. */
   use(id: string) {
     const now = this.base.now()
     const row = this.base.db
@@ -83,7 +83,7 @@ export class Sessions {
   isValid = (id: string) =>
     !!this.base.db.prepare('select 1 from sessions where hash = ? and expires > ?').get(id, this.base.now())
 
-  /** Runs the handler when the session ends. The returned function removes the handler. */
+  /** Runs the handler when the session is ended, but not when it expires. Returns a function that removes it. */
   onEnd(id: string, handler: () => void) {
     const handlers = this.endHandlers.get(id) ?? new Set()
     this.endHandlers.set(id, handlers.add(handler))
@@ -98,7 +98,7 @@ export class Sessions {
     for (const row of rows) this.end((row as { hash: string }).hash)
   }
 
-  /** The id of a session is enough to end it, but not to use it. */
+  /** Takes the id, so that phones can end a session whose token they dropped. */
   end(id: string) {
     this.run('delete from sessions where hash = ?', id)
     this.endHandlers.get(id)?.forEach(handler => handler())

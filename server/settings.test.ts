@@ -11,7 +11,7 @@ const password = 'its own'
 it.each([
   ['listens beyond this machine', { host: '0.0.0.0' }],
   ['stands behind a proxy', { publicUrl: 'https://office.example' }],
-])('refuses default passwords and codes when it %s', (_, change) => {
+])('refuses default passwords and codes when the server %s', (_, change) => {
   expect(configurationError({ ...settings, ...change })).toContain('SAMPLE_PASSWORD')
   expect(configurationError({ ...settings, ...change, password, fixedCode: '1234' })).toContain('FIXED_CODE')
   expect(configurationError({ ...settings, ...change, password, fixedCode: undefined })).toBeUndefined()

@@ -2,7 +2,8 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 
 const { env } = process
-// Variables without a value count as not set. An empty TZ meant UTC, under a name that no phone knows.
+// Variables without a value count as not set. With an empty TZ, the server used UTC, under a name that phones don't
+// know.
 for (const name in env) if (!env[name]) delete env[name]
 
 /** The password of the sample people, which the README names. */
@@ -47,7 +48,7 @@ export const settings = {
   /** The app's id and secret at WeChat. Without them there is no sign-in with WeChat. */
   weChatAppId: env.WECHAT_APP,
   weChatSecret: env.WECHAT_SECRET,
-  /** For tests: replaces a WeChat account. */
+  /** For tests: a code that signs in without asking WeChat. */
   weChatTestIdentity: env.WECHAT_TEST_IDENTITY,
 }
 

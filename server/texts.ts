@@ -1,7 +1,6 @@
 import { html } from 'hono/html'
 import { textOfHtml } from '../src/app/formatting/textOfHtml'
 
-/** Ends a shortened text with "…". */
 export function shorten(text: string, max: number) {
   const [beginning] = new RegExp(`^.{0,${max}}`, 'su').exec(text)!
   return beginning === text ? text : `${beginning}…`

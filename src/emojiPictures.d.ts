@@ -1,4 +1,4 @@
-/** The pictures of emoji are read as the text of their SVG. */
+/** Emoji icons are imported as SVG text. */
 declare module '~icons/fluent-emoji-flat/*' {
   const svg: string
   export default svg

@@ -1,4 +1,4 @@
-// Before all that reads from it.
+// Must come first: replaces blocked browser storage, which other modules use.
 import './platform/storageFallback'
 import { createApp, watch } from 'vue'
 import { sessionRecord, sessionToken } from './api/currentSession'
@@ -8,12 +8,12 @@ import { addPages, setPageLoader } from './app/navigation/pageTable'
 import { pages } from './features/sign-in/pages'
 import { pinia } from './stores/pinia'
 import './theme.css'
-// The first screen of a new phone comes with the app: no second load before it shows.
+// Bundled with the app, so that the first screen on a new phone needs no second request.
 import './features/sign-in/SignInPage.vue'
 
 addPages(pages)
 setPageLoader(() => {
-  // The sign-in page shows no times. All others come after this: they need the same file, and one of their own.
+  // Sets the time zone, which the pages for signing in don't need.
   import('./app/formatting/dates').then(
     ({ setCompanyTimeZone }) =>
       watch(() => sessionRecord.value?.timeZone, setCompanyTimeZone, { immediate: true, flush: 'sync' }),
@@ -23,7 +23,7 @@ setPageLoader(() => {
 })
 
 function start() {
-  // Beside the lists, not after them.
+  // Loads the page with the tabs at the same time as the page lists.
   if (sessionToken.value && ['/', entryPage].includes(location.pathname))
     import('./features/home/TabPage.vue').catch(() => {})
 
@@ -37,6 +37,6 @@ function start() {
     )
 }
 
-// Browsers that have this need none of the polyfills.
+// Browsers that have `toReversed` need none of the polyfills.
 if ('toReversed' in Array.prototype) start()
 else void import('./platform/polyfills').finally(start)

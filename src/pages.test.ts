@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import './pages'
 import { pages } from './app/navigation/pageTable'
 
-it('lists all paths: notices and links of earlier years name them, so none ever changes', () => {
+it('lists all page paths: old notices and links contain them, so they must never change', () => {
   const known = readFileSync('scripts/routes.txt', 'utf8').split('\n')
   const missing = [...pages.keys()].filter(path => !known.includes(path) && !path.startsWith('/dev/'))
   expect(missing, 'Add them to `scripts/routes.txt`').toEqual([])
@@ -15,7 +15,7 @@ const sources = import.meta.glob<string>('./{app,components,features}/**/*.{ts,v
   eager: true,
 })
 
-it('opens no page that there is not', () => {
+it('only opens pages that exist', () => {
   const opened = Object.entries(sources).flatMap(([file, code]) =>
     [...code.matchAll(/(?:open(?:Page|ForAnswer)(?:<[^(]*>)?\(|url:)\s*'(\/[^'?]+)/g)].map(([, path]) => ({
       file,

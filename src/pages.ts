@@ -1,6 +1,6 @@
 import { addPages, type PageRecord } from './app/navigation/pageTable'
 
-/** Lists all pages of the app: each domain has its own list. */
+/** The pages of the whole app. Each feature has its own list. */
 const lists = import.meta.glob<PageRecord[]>(['./features/*/pages.ts', './components/*/pages.ts'], {
   eager: true,
   import: 'pages',

@@ -7,11 +7,11 @@ type VantTags = {
 }
 
 declare module 'vue' {
-  /** Vant's tags are imported by the build; here the templates learn their types. */
+  /** Vant's components are imported by the build. This gives templates their types. */
   // eslint-disable-next-line @typescript-eslint/no-empty-object-type
   interface GlobalComponents extends VantTags {}
 
-  /** What any tag takes beside its props, for the element that it draws. */
+  /** Attributes that may be set on any component: they are passed on to its root element. */
   interface ComponentCustomProps {
     id?: unknown
     role?: unknown

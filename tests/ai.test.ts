@@ -3,12 +3,12 @@ import { goBack, openTab, sendText, startApp, waitForTitle, top } from './app'
 import { openFlakyProxy } from './flakyProxy'
 import { startFakeModel } from './fakeModel'
 
-it.each(['a model', 'its own answers'])('helps people and sums up their chats with %s', async answers => {
+it.each(['a model', 'its own answers'])('answers questions and summarizes chats with %s', async answers => {
   const model = answers === 'a model' ? await startFakeModel() : undefined
   const app = await startApp({ modelServiceUrl: model?.address })
-  const line = await openFlakyProxy(Number(new URL(app.url).port))
+  const proxy = await openFlakyProxy(Number(new URL(app.url).port))
   try {
-    const lin = await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`)
+    const lin = await app.phoneOf('linxm', `http://127.0.0.1:${proxy.port}`)
     const page = () => top(lin)
     const ask = async (question: string) => {
       await page().getByPlaceholder('请输入你想要问的问题~').fill(question)
@@ -17,7 +17,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     const lastAnswer = () => page().locator('.answer').last()
     const found = lin.locator('.van-popup .text')
 
-    // A work order, by a word of its title
+    // Finds a work order by a word in its title.
     await openTab(lin, '发现')
     await page().getByText('AI商城').click()
     await page().getByText('工单助手').click()
@@ -35,7 +35,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
       await page().getByRole('button', { name: '重新生成' }).waitFor()
       await lastAnswer().getByText('还有很多要说').first().waitFor()
 
-      // One that goes on after a reload can be stopped too.
+      // Answers can also be stopped after a reload.
       await ask('再详细一些')
       await lastAnswer().getByText('还有很多要说').nth(3).waitFor()
       await lin.reload()
@@ -44,21 +44,21 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
       await page().getByRole('button', { name: '取消' }).waitFor({ state: 'hidden' })
       await lastAnswer().getByText('还有很多要说').first().waitFor()
 
-      // The server goes on while the line is cut, and the page waits for it.
+      // The server continues the answer after a lost connection, and the user can still stop it.
       await ask('更详细地说')
       await lastAnswer().getByText('还有很多要说').nth(3).waitFor()
-      line.cut()
+      proxy.cut()
       await page().getByRole('button', { name: '取消' }).click()
       await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
       await expect.poll(() => lastAnswer().innerText()).toMatch(/更详细地说[^]*还有很多要说/)
     }
 
-    // With a document
+    // Answers a question about an attached document.
     await page().getByRole('button', { name: '添加附件' }).click()
-    const choosing = lin.waitForEvent('filechooser')
+    const chooser = lin.waitForEvent('filechooser')
     await lin.getByRole('button', { name: '文件夹' }).click()
     const buffer = Buffer.from('华东区的签约目标是三百万')
-    await (await choosing).setFiles({ name: '季度目标.txt', mimeType: 'text/plain', buffer })
+    await (await chooser).setFiles({ name: '季度目标.txt', mimeType: 'text/plain', buffer })
     await page().getByText('季度目标.txt').waitFor()
     await ask('签约目标是多少')
     await lastAnswer().getByRole('button', { name: '引用文件' }).click()
@@ -66,7 +66,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await found.getByText('华东区的签约目标是三百万').waitFor()
     await lin.getByRole('button', { name: '确定' }).click()
 
-    // The talk goes on from the conversation list.
+    // The list of conversations also opens the AI helper.
     await goBack(lin)
     await waitForTitle(lin, 'Ai商城')
     await goBack(lin)
@@ -76,7 +76,6 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await page().getByText('季度目标.txt').first().waitFor()
     await goBack(lin)
 
-    // A chat, summed up
     await page()
       .getByRole('button', { name: /陈一诺/ })
       .first()
@@ -87,9 +86,9 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await page().getByRole('radio', { name: '自定义时间' }).click()
     await page().getByRole('button', { name: '梳理' }).click()
     if (model) {
-      // This too goes on while the line is cut.
+      // The server also finishes a summary after a lost connection.
       await lastAnswer().getByText('慢慢来').waitFor()
-      line.cut()
+      proxy.cut()
     }
     await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
     const summary = await lastAnswer().locator('.rich-text p').first().innerText()
@@ -97,7 +96,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await page().getByRole('button', { name: 'AI总结' }).click()
     await lastAnswer().getByText(summary).waitFor()
 
-    // Someone who is not in the group gets none of it.
+    // People who are not in a group get no summary of it.
     const { chat, people } = app.services
     const group = chat.groups
       .list(people.byUserName('linxm').userCode)
@@ -110,7 +109,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await top(gao).getByText('聊天解析异常，或没有当前时间没有聊天记录').waitFor()
     expect(app.errors).toEqual([])
   } finally {
-    line.close()
+    proxy.close()
     await app.close()
     model?.close()
   }

@@ -8,11 +8,11 @@ interface Call {
 
 interface Shell {
   calls: Call[]
-  /** Has a plugin tell the app of something. */
+  /** Emits an event of a plugin. */
   fire: (plugin: string, event: string, data: unknown) => void
 }
 
-/** What the plugins of an Android phone answer. One that is missing here fails, as in the shell. */
+/** Responses of the plugins on an Android phone. Plugins without an entry fail. */
 export const pluginAnswers: Record<string, Record<string, unknown>> = {
   App: { minimizeApp: null },
   Badge: { isSupported: { isSupported: true }, set: null },
@@ -46,7 +46,7 @@ export const pluginAnswers: Record<string, Record<string, unknown>> = {
   SystemBars: { setStyle: null },
 }
 
-/** Stands for the bridge between the app and an Android phone. Runs in the page, before the app. */
+/** Replaces the bridge between the app and Android. Runs in the page before the app. */
 export function installBridge(answers: Record<string, Record<string, unknown>>) {
   const listeners = new Map<string, (data: unknown) => void>()
   const calls: Call[] = []
@@ -76,10 +76,10 @@ export function installBridge(answers: Record<string, Record<string, unknown>>) 
   return shell
 }
 
-/** From its next page on, the phone runs the app in its shell instead of a browser. */
+/** Takes effect when the phone loads the next page. */
 export const runInShell = (phone: Page) => phone.addInitScript(installBridge, pluginAnswers)
 
-/** What the app has asked of a plugin, once it has. */
+/** Waits for a call of a plugin, and returns the options of the last one. */
 export async function waitForPluginCall(phone: Page, plugin: string, method: string) {
   const found = await phone.waitForFunction(
     ([plugin, method]) =>

@@ -5,10 +5,10 @@ import { openServices, type Services } from '../server/services'
 import { settings, type Settings } from '../server/settings'
 import { openBrowser } from './browser'
 
-/** What captchas and SMS codes ask for in these tests. */
+/** Answer to all captchas and SMS codes in these tests. */
 export const fixedCode = '246810'
 
-/** The built app with a company of its own, and phones to use it with. */
+/** Starts a server with the built app and the sample company, and a browser for phones. */
 export async function startApp({ now, ...changed }: { now?: () => number } & Partial<Settings> = {}) {
   const services: Services = openServices({
     isInMemory: true,
@@ -16,12 +16,11 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
     settings: { ...settings, fixedCode, ...changed },
   })
   const server = await serve(services)
-  // At some times of the day people are reminded of their clocks or of samples: that would come between the steps of a
-  // journey.
+  // Reminders of clocking in and of approvals are sent at certain times of the day, and would disturb the tests.
   if (!now) services.db.exec(`delete from agenda where kind in ('attendance-reminder', 'approval overdue')`)
   const browser = await openBrowser()
 
-  /** A phone of its own. Errors on its page fail the test that looks at `errors`. */
+  /** Opens a phone with its own storage. Uncaught errors of its pages are added to `errors`. */
   async function openPhone(path = '/', stored: Record<string, unknown> = {}, url = server.url) {
     const localStorage = Object.entries(stored).map(([name, value]) => ({
       name,
@@ -34,7 +33,7 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
       locale: 'zh-CN',
     })
     const phone = await context.newPage()
-    // On a busy machine the app alone took more than 20 s to begin.
+    // On a busy machine, the start of the app took more than 20 s.
     phone.setDefaultTimeout(60_000)
     phone.on('pageerror', error => errors.push(error.message))
     await phone.goto(url + path)
@@ -49,8 +48,8 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
     errors,
     openPhone,
     /**
-     * A phone on which someone (by account name) is signed in, at the tab page, as after a restart of the app.
-     * Its way to the server can lead through another address.
+     * Opens a phone on which a user is signed in, at the tab page. With `url`, it reaches the server at another
+     * address.
      */
     async phoneOf(userName: string, url?: string) {
       const headers = { Authorization: services.sessions.start(services.people.byUserName(userName).userId) }
@@ -65,7 +64,7 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
       await phone.waitForURL('**/pages/tabbar/tabbar')
       return phone
     },
-    /** Has a phone show its chat with someone, or else with the company. */
+    /** Opens the chat with a user, by default with the company. */
     async openChat(phone: Page, userName?: string) {
       const userCode = userName ? services.people.byUserName(userName).userCode : administrator
       await phone.goto(new URL(`/subPackages/TUI-Chat/chat?conversationID=C2C${userCode}`, phone.url()).href)
@@ -78,7 +77,7 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
   }
 }
 
-/** A chat is drawn from its beginning: until it shows its end, the last notice found there may be an older one. */
+/** Waits until the chat has scrolled to its end. Until then, the last notice on the page may be an older one. */
 const newestShown = (phone: Page) =>
   phone.waitForFunction(() => {
     const messages = document.querySelector('.messages')
@@ -88,16 +87,14 @@ const newestShown = (phone: Page) =>
     return Math.abs(left) < 1
   })
 
-/** The page on top; those under it stay in the document. */
+/** The page on top. Covered pages stay in the document. */
 export const top = (phone: Page) => phone.locator('section.page:not(.covered)').last()
 
-/** Waits for the page with this title. */
 export const waitForTitle = (phone: Page, text: string) =>
   top(phone).getByRole('heading', { name: text, exact: true }).waitFor()
 
 export const goBack = (phone: Page) => top(phone).getByRole('button', { name: '返回' }).click()
 
-/** Fills in the sign-in by account. */
 export async function fillAccount(phone: Page, name: string, password = settings.password) {
   const form = phone.locator('#AccountLogin')
   await form.getByAltText('图片验证码').waitFor()
@@ -106,7 +103,7 @@ export async function fillAccount(phone: Page, name: string, password = settings
   await form.getByPlaceholder('请输入验证码').fill(fixedCode)
 }
 
-/** Opens a tab of the tab page and waits until it has slid in. */
+/** Opens a tab of the tab page, and waits for the end of the animation. */
 export async function openTab(phone: Page, name: string) {
   const tab = top(phone).getByRole('tab', { name, exact: true })
   await tab.click()
@@ -117,16 +114,14 @@ export async function openTab(phone: Page, name: string) {
   }, index)
 }
 
-/** Where a chat takes what its user writes. */
 export const messageField = (phone: Page) => top(phone).getByPlaceholder('请多发工单')
 
-/** Sends a text in the open chat. */
 export async function sendText(phone: Page, text: string) {
   await messageField(phone).fill(text)
   await top(phone).getByRole('button', { name: '发送', exact: true }).click()
 }
 
-/** Moves a finger up or down the screen. Unlike Playwright's clicks it scrolls only what people can scroll. */
+/** Drags a finger up or down. Unlike Playwright's clicks, this only scrolls what users can scroll. */
 export async function drag(phone: Page, x: number, ...heights: number[]) {
   const screen = await phone.context().newCDPSession(phone)
   for (const [index, y] of heights.entries())

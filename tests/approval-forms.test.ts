@@ -7,17 +7,17 @@ const now = new Date(2025, 2, 5, 10).getTime()
 const app = await startApp({ now: () => now })
 afterAll(app.close)
 
-/** A phone that fills in forms. */
+/** Opens a phone with helpers for forms. */
 async function openForms(userName: string) {
   const phone = await app.phoneOf(userName)
   await phone.clock.install({ time: now })
   const page = () => top(phone)
   const popup = () => page().locator('.van-popup').filter({ visible: true })
 
-  /** Turns the wheels to a moment, a date or a time of day. */
-  async function turn(moment: string) {
-    const units = moment.length > 5 ? '年月日时分' : ''
-    for (const [index, part] of moment.split(/[- :]/).entries()) {
+  /** Picks a date, a time or both with the wheels of the open picker. */
+  async function pickDateTime(dateTime: string) {
+    const units = dateTime.length > 5 ? '年月日时分' : ''
+    for (const [index, part] of dateTime.split(/[- :]/).entries()) {
       const name = units ? Number(part) + units[index] : `${part} ${'时分'[index]}`
       const wheel = popup().locator('.van-picker-column').nth(index)
       await wheel.getByRole('button', { name, exact: true }).dispatchEvent('click')
@@ -34,10 +34,10 @@ async function openForms(userName: string) {
     phone,
     page,
     field,
-    turn,
-    async pick(label: string, moment: string) {
+    pickDateTime,
+    async pick(label: string, dateTime: string) {
       await field(label).getByRole('button').first().click()
-      await turn(moment)
+      await pickDateTime(dateTime)
     },
     async start(template: string, title = template) {
       await phone.goto(`${app.url}/examine_packages/examine/create/select-template`)
@@ -51,7 +51,6 @@ async function openForms(userName: string) {
   }
 }
 
-/** The approval that someone has asked for last. */
 async function latestOf(userName: string): Promise<WorkflowDetails> {
   const { services, url } = app
   const headers = { Authorization: services.sessions.start(services.people.byUserName(userName).userId) }
@@ -61,14 +60,14 @@ async function latestOf(userName: string): Promise<WorkflowDetails> {
   return ask(`getWorkflowByWorkflowId?workflowId=${workflowId}`)
 }
 
-it('asks for a leave by the shifts, and not twice for one day', async () => {
+it('calculates a leave from the shifts, and allows only one for each time', async () => {
   const { phone, page, pick, start, submit } = await openForms('chenyn')
   await start('年假申请')
   await pick('开始时间', '2025-03-07 09:00')
   await pick('结束时间', '2025-03-11 18:00')
   await page().getByText('根据排班自动算出').waitFor()
   await page().getByPlaceholder('请输入理由').fill('回家')
-  // It is saved, though no answer comes, and does not stand in its own way when its user changes it.
+  // The response is lost. The second submission must not conflict with the first.
   await phone.route('**/addWorkflow', async route => {
     await route.fetch()
     await route.abort()
@@ -97,7 +96,7 @@ it('asks for a leave by the shifts, and not twice for one day', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('counts the hours of a night shift where they lie, and no more than there are', async () => {
+it('counts the hours of a night shift on the right day, and limits overtime', async () => {
   const { page, field, pick, start } = await openForms('hejs')
   const total = () => field('总时长').locator('input')
   await start('事假申请')
@@ -116,7 +115,7 @@ it('counts the hours of a night shift where they lie, and no more than there are
   expect(app.errors).toEqual([])
 })
 
-it('starts rejected overtime again from the notice', async () => {
+it('requests rejected overtime again from its notice', async () => {
   const head = await app.phoneOf('linxm')
   const { phone, page, field, pick, start, submit } = await openForms('chenyn')
   await start('加班申请', '版本上线')
@@ -152,17 +151,17 @@ it('starts rejected overtime again from the notice', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('makes up for a missed clock', async () => {
-  const { page, turn, start, submit } = await openForms('chenyn')
+it('requests a correction of a forgotten clock-out', async () => {
+  const { page, pickDateTime, start, submit } = await openForms('chenyn')
   async function choose(date: string) {
     await page().getByText('选择日期').click()
-    await turn(date)
+    await pickDateTime(date)
   }
   await start('补卡申请', '忘记打卡')
   await choose('2025-03-04')
   await expect.poll(() => page().getByText('缺卡/未打卡').count()).toBe(2)
   await page().getByText('选择时间').click()
-  await turn('18:05')
+  await pickDateTime('18:05')
   await page().getByText('下班卡').click()
   await page().getByPlaceholder('请输入补卡原因').fill('手机没电')
   await submit()

@@ -9,8 +9,8 @@ afterAll(app.close)
 const { people } = app.services
 const approvals = new Approvals(app.services)
 
-/** Starts an approval from the template with this name, as its form would. */
-function ask(userName: string, templateName: string, form: object) {
+/** Creates an approval from a template, like its form does. */
+function createApproval(userName: string, templateName: string, form: object) {
   const sponsor = people.byUserName(userName)
   const where = { workflowTemplateName: templateName }
   const template = approvals.templates.records.find({ companyId: sponsor.companyId, where })!
@@ -39,7 +39,7 @@ async function phoneOf(userName: string) {
       await page().getByText(name).click()
       await waitForTitle(phone, '工作流详情')
     },
-    /** Opens the approval from the notice that someone has sent in the chat. */
+    /** Opens an approval from its notice in the chat with `from`. */
     async openNotice(from: string, text: string) {
       await app.openChat(phone, from)
       await page().getByText(text).last().click()
@@ -49,7 +49,7 @@ async function phoneOf(userName: string) {
       await button('完成').click()
       await popup.getByText('确认', { exact: true }).click()
     },
-    told: (text: string) => phone.getByText(text).last().waitFor(),
+    seeText: (text: string) => phone.getByText(text).last().waitFor(),
   }
 }
 
@@ -60,8 +60,8 @@ const day = (date: string) => ({
   leaveDate: `2025-03-${date}`,
 })
 
-it('leads a leave from approver to approver, and tells each in the chat', async () => {
-  ask('chenyn', '事假申请', {
+it('passes a leave through all its approvers, with a notice for each', async () => {
+  createApproval('chenyn', '事假申请', {
     extendTitle: '回家搬家',
     upLimitTime: [1],
     leaveInfoEditBo: {
@@ -76,17 +76,17 @@ it('leads a leave from approver to approver, and tells each in the chat', async 
   await lin.phone.clock.install({ time: Date.now() + 120_000 })
   await lin.openWaiting('回家搬家')
   await lin.page().getByText('03-10 09:00 - 03-10 18:00').waitFor()
-  // Whoever comes next is told, though the answer gets lost with the line and the step is later the next time.
+  // The next approver is notified although the response is lost. The retry contains a longer overdue time.
   await lin.phone.route('**/workflow/v1/**', async route => {
     if (route.request().method() === 'PUT') await route.fetch()
     await route.abort()
   })
   await lin.pass()
-  await lin.told('网络错误，请重试！')
+  await lin.seeText('网络错误，请重试！')
   await lin.phone.unroute('**/workflow/v1/**')
   await lin.phone.clock.fastForward('01:00')
   await lin.pass()
-  await lin.told('编辑成功')
+  await lin.seeText('编辑成功')
   await lin.button('完成').waitFor({ state: 'detached' })
   await goBack(lin.phone)
   await lin.page().getByText('回家搬家').waitFor({ state: 'detached' })
@@ -94,7 +94,7 @@ it('leads a leave from approver to approver, and tells each in the chat', async 
   const ma = await phoneOf('mawj')
   await ma.openNotice('linxm', '待你处理')
   await ma.pass()
-  await ma.told('编辑成功')
+  await ma.seeText('编辑成功')
 
   const chen = await phoneOf('chenyn')
   await chen.openNotice('mawj', '已处理完成')
@@ -102,9 +102,9 @@ it('leads a leave from approver to approver, and tells each in the chat', async 
   expect(app.errors).toEqual([])
 })
 
-it('brings a rejected overtime back to its sponsor, who starts it again and deletes the old one', async () => {
+it('notifies the requester of a rejection, who submits the overtime again and deletes the old approval', async () => {
   const span = { stime: '2025-03-05 19:00:00', etime: '2025-03-05 21:00:00', duration: 120 }
-  ask('chenyn', '加班申请', {
+  createApproval('chenyn', '加班申请', {
     extendTitle: '夜间切换',
     overtimeRecordEditBo: {
       ...span,
@@ -120,9 +120,9 @@ it('brings a rejected overtime back to its sponsor, who starts it again and dele
   const confirm = lin.phone.getByRole('button', { name: '确认', exact: true }).filter({ visible: true })
   await reason.fill('否')
   await confirm.click()
-  await lin.told('长度在2-200个字符之间')
+  await lin.seeText('长度在2-200个字符之间')
   await reason.fill('请改到周末')
-  // The sponsor is told, though the answer gets lost.
+  // chenyn is notified although the response is lost.
   await lin.phone.route(
     '**/updWorkflowStaus',
     async route => {
@@ -132,7 +132,7 @@ it('brings a rejected overtime back to its sponsor, who starts it again and dele
     { times: 1 },
   )
   await confirm.click()
-  await lin.told('编辑成功')
+  await lin.seeText('编辑成功')
   await lin.page().getByText('驳回原因：请改到周末').waitFor()
 
   const chen = await phoneOf('chenyn')
@@ -149,13 +149,13 @@ it('brings a rejected overtime back to its sponsor, who starts it again and dele
   await chen.button('删除').click()
   await chen.phone.getByText('确定删除此条工作流吗？').waitFor()
   await chen.phone.getByRole('button', { name: '确定', exact: true }).filter({ visible: true }).click()
-  await chen.told('操作成功')
+  await chen.seeText('操作成功')
   await chen.button('删除').waitFor({ state: 'detached' })
   expect(app.errors).toEqual([])
 })
 
-it('asks for files where a step wants them, and hands out its to-do', async () => {
-  const id = ask('chenyn', '采购申请', { extendTitle: '新键盘' })
+it('requires files for a step, and creates its to-do', async () => {
+  const id = createApproval('chenyn', '采购申请', { extendTitle: '新键盘' })
   const decide = { status: 2, completionProgress: 80, voucher: '', timeoutTime: '' } as const
   approvals.decide(people.byUserName('linxm'), { ...decide, workflowDetailId: `${id}-1` })
 
@@ -164,19 +164,19 @@ it('asks for files where a step wants them, and hands out its to-do', async () =
   await he.pass()
   await he.popup.getByRole('button', { name: '确定' }).click()
   await he.popup.getByText('请上传附件').waitFor()
-  const choosing = he.phone.waitForEvent('filechooser')
+  const chooser = he.phone.waitForEvent('filechooser')
   await he.popup.getByText('上传文件').click()
   await he.popup.getByText('文件夹').click()
-  await (await choosing).setFiles({ name: '报价 1.txt', mimeType: 'text/plain', buffer: Buffer.from('99') })
+  await (await chooser).setFiles({ name: '报价 1.txt', mimeType: 'text/plain', buffer: Buffer.from('99') })
   await he.popup.getByText('报价 1').waitFor()
   await he.popup.getByRole('button', { name: '确定' }).click()
 
   await he.popup.getByText('工单详情').waitFor()
   await expect.poll(() => he.popup.getByPlaceholder('请选择工单类别').inputValue()).toBe('行政事务')
   expect(await he.popup.getByPlaceholder('请输入内容').inputValue()).toBe('下单并登记入库')
-  // The popup of the files may still be on its way out.
+  // The file popup may still be closing.
   await he.popup.getByRole('button', { name: '确定' }).last().click()
-  await he.told('创建工单成功')
+  await he.seeText('创建工单成功')
   await he.page().getByText('报价 1').waitFor()
   await he.phone.goto(`${app.url}/subPackages/Work-order/index`)
   await he.page().getByRole('button', { name: '未开始(1)' }).click()
@@ -190,12 +190,12 @@ it('asks for files where a step wants them, and hands out its to-do', async () =
   expect(app.errors).toEqual([])
 })
 
-it('tells whoever decides next, though a phone dies after its save and an approver leaves in the middle', async () => {
+it('notifies the next approver after a phone has crashed, and after an approver has left the company', async () => {
   const chen = await phoneOf('chenyn')
   await chen.phone.goto(`${app.url}/examine_packages/examine/create/select-template`)
   await chen.page().getByText('通用申请').click()
   await chen.page().getByPlaceholder('请输入标题').fill('借用演示手机')
-  // The phone dies as soon as the server has the approval.
+  // Closes the phone as soon as the server has stored the approval.
   const saved = new Promise<void>(resolve => {
     void chen.phone.route('**/workflow/v1/addWorkflow', async route => {
       await route.fetch()
@@ -216,7 +216,7 @@ it('tells whoever decides next, though a phone dies after its save and an approv
   await zhou.openNotice('chenyn', '待你处理')
   await zhou.page().getByText('借用演示手机').waitFor()
   await zhou.pass()
-  await zhou.told('编辑成功')
+  await zhou.seeText('编辑成功')
   const restarted = await phoneOf('chenyn')
   await restarted.openNotice('zhoumy', '已处理完成')
   expect(app.errors).toEqual([])

@@ -3,7 +3,7 @@ import { afterAll, expect, it } from 'vitest'
 import { addApprovalSamples, type ApprovalSample } from '../server/approvals/seed'
 import { startApp, waitForTitle, top } from './app'
 
-/** A Tuesday: nobody has clocked in this month yet. */
+/** A Tuesday. Nobody has clocked in this month yet. */
 let now = new Date('2025-04-01T08:50').getTime()
 const app = await startApp({ now: () => now })
 afterAll(app.close)
@@ -29,7 +29,7 @@ async function openAt(phone: Page, time: string, path: string, position = office
   await phone.goto(`${app.url}/subPackages/new-clockIn/${path}`)
 }
 
-/** Clocks what the page has selected, in two taps. */
+/** Clocks in or out, and confirms it. */
 async function clockIn(phone: Page, time: string, button: RegExp, question?: string, position = office) {
   await openAt(phone, time, 'index', position)
   if (question) await top(phone).getByText('超出最近打卡范围').waitFor()
@@ -42,34 +42,35 @@ async function clockIn(phone: Page, time: string, button: RegExp, question?: str
   await phone.getByText('打卡成功').waitFor()
 }
 
-const [on, off] = [/上班打卡 \d\d:\d\d:\d\d/, /下班打卡 \d\d:\d\d:\d\d/]
+const [clockInButton, clockOutButton] = [/上班打卡 \d\d:\d\d:\d\d/, /下班打卡 \d\d:\d\d:\d\d/]
 const day = (phone: Page, name: string) => top(phone).getByRole('button', { name, exact: true })
-const textOf = async (place: Locator) => (await place.innerText()).replaceAll(/\s+/g, ' ')
-/** A day of the list on the page of statistics. */
-const row = (phone: Page, date: string) => textOf(top(phone).getByRole('listitem').filter({ hasText: date }))
+const spacedText = async (place: Locator) => (await place.innerText()).replaceAll(/\s+/g, ' ')
+/** Text of a day on the statistics page. */
+const row = (phone: Page, date: string) =>
+  spacedText(top(phone).getByRole('listitem').filter({ hasText: date }))
 async function totalsOf(phone: Page) {
   await top(phone).getByRole('tab', { name: '考勤统计' }).click()
-  return textOf(top(phone).locator('dl'))
+  return spacedText(top(phone).locator('dl'))
 }
 
-it('takes someone through a week, and shows it the same everywhere', async () => {
+it('shows the same working week on all pages', async () => {
   const chen = await openPhone('chenyn')
-  await clockIn(chen, '2025-04-01T08:50', on)
-  await clockIn(chen, '2025-04-01T18:05', off)
-  await clockIn(chen, '2025-04-02T09:12', on)
+  await clockIn(chen, '2025-04-01T08:50', clockInButton)
+  await clockIn(chen, '2025-04-01T18:05', clockOutButton)
+  await clockIn(chen, '2025-04-02T09:12', clockInButton)
   await top(chen).getByText('迟到12分钟').waitFor()
-  await clockIn(chen, '2025-04-02T18:05', off)
-  await clockIn(chen, '2025-04-03T08:55', on, '不在打卡范围内是否确认打卡？', customer)
+  await clockIn(chen, '2025-04-02T18:05', clockOutButton)
+  await clockIn(chen, '2025-04-03T08:55', clockInButton, '不在打卡范围内是否确认打卡？', customer)
   await top(chen).getByText('查看图片').waitFor()
-  await clockIn(chen, '2025-04-03T18:05', off)
-  // The answer gets lost, and the app asks again at five past nine.
-  const lose = async (route: Route) => {
+  await clockIn(chen, '2025-04-03T18:05', clockOutButton)
+  // The response is lost, and the app retries at 09:05.
+  const loseResponse = async (route: Route) => {
     await route.fetch()
     await chen.clock.setSystemTime((now += 600_000))
     await route.abort()
   }
-  await chen.route('**/addCheckinRecord', lose, { times: 1 })
-  await clockIn(chen, '2025-04-04T08:55', on)
+  await chen.route('**/addCheckinRecord', loseResponse, { times: 1 })
+  await clockIn(chen, '2025-04-04T08:55', clockInButton)
 
   await openAt(chen, '2025-04-05T10:00', 'calendar/index?month=2025-04&day=04')
   for (const name of ['1日 正常', '2日 迟到', '3日 异常', '4日 缺卡', '5日 休息'])
@@ -108,13 +109,13 @@ it('takes someone through a week, and shows it the same everywhere', async () =>
   expect(app.errors).toEqual([])
 })
 
-it('ends a night shift on the day after', async () => {
+it('counts a clock-out on the next morning for the night shift', async () => {
   const he = await openPhone('hejs')
-  await clockIn(he, '2025-04-08T21:50', on)
+  await clockIn(he, '2025-04-08T21:50', clockInButton)
   await openAt(he, '2025-04-09T00:05', 'index')
   await top(he).getByText('2025年04月08日').waitFor()
-  await clockIn(he, '2025-04-09T06:01', off)
-  // The points follow the notice of the clock.
+  await clockIn(he, '2025-04-09T06:01', clockOutButton)
+  // The page is updated after the toast.
   await expect
     .poll(() =>
       top(he)
@@ -122,11 +123,11 @@ it('ends a night shift on the day after', async () => {
         .count(),
     )
     .toBe(0)
-  // A page that stays open goes on to the next shift.
+  // An open page switches to the next shift by itself.
   await he.clock.setSystemTime((now = new Date('2025-04-09T15:00').getTime()))
-  await top(he).getByRole('button', { name: on }).waitFor()
+  await top(he).getByRole('button', { name: clockInButton }).waitFor()
   await openAt(he, '2025-04-09T15:00', 'index')
-  await top(he).getByRole('button', { name: on }).waitFor()
+  await top(he).getByRole('button', { name: clockInButton }).waitFor()
   await openAt(he, '2025-04-09T15:00', 'calendar/index?month=2025-04&day=08')
   await waitForTitle(he, '考勤日历')
   await day(he, '8日 正常').waitFor()
@@ -135,7 +136,7 @@ it('ends a night shift on the day after', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('agrees on a night shift, on work past midnight and on half a day off at the end of a month', async () => {
+it('shows a night shift, overtime past midnight and half a day off at the end of a month the same on all pages', async () => {
   now = new Date('2025-04-30T08:00').getTime()
   const passed = { daysAgo: 0, reason: '版本上线', decisions: [100, 100] }
   const samples: ApprovalSample[] = [
@@ -147,9 +148,9 @@ it('agrees on a night shift, on work past midnight and on half a day off at the 
   addApprovalSamples(app.services, app.services.people.byUserName('hejs').companyId, samples)
   const [huang, he, zhao] = [await openPhone('huangyt'), await openPhone('hejs'), await openPhone('zhaozx')]
 
-  await clockIn(huang, '2025-04-30T08:55', on)
-  await clockIn(zhao, '2025-04-30T13:25', on)
-  await clockIn(zhao, '2025-04-30T18:05', off)
+  await clockIn(huang, '2025-04-30T08:55', clockInButton)
+  await clockIn(zhao, '2025-04-30T13:25', clockInButton)
+  await clockIn(zhao, '2025-04-30T18:05', clockOutButton)
   await expect.poll(() => top(zhao).getByText('请假').count()).toBe(1)
   expect(
     await top(zhao)
@@ -157,16 +158,16 @@ it('agrees on a night shift, on work past midnight and on half a day off at the 
       .count(),
   ).toBe(0)
   await openAt(huang, '2025-04-30T20:00', 'index')
-  await top(huang).getByRole('button', { name: off }).waitFor()
+  await top(huang).getByRole('button', { name: clockOutButton }).waitFor()
   expect(
     await top(huang)
       .getByText(/缺卡|补卡/)
       .count(),
   ).toBe(0)
-  await clockIn(he, '2025-04-30T21:50', on)
-  await clockIn(huang, '2025-05-01T00:40', off)
-  await clockIn(he, '2025-05-01T08:05', off)
-  await clockIn(huang, '2025-05-01T08:55', on)
+  await clockIn(he, '2025-04-30T21:50', clockInButton)
+  await clockIn(huang, '2025-05-01T00:40', clockOutButton)
+  await clockIn(he, '2025-05-01T08:05', clockOutButton)
+  await clockIn(huang, '2025-05-01T08:55', clockInButton)
 
   const shown = [
     {
@@ -210,7 +211,7 @@ it('agrees on a night shift, on work past midnight and on half a day off at the 
   expect(app.errors).toEqual([])
 })
 
-it('takes two nights off, the later one first, works before a third, and is late after a leave until nine', async () => {
+it('handles two nights off, requested in reverse order, paid overtime before a shift, and lateness after a leave', async () => {
   now = new Date('2025-05-06T10:00').getTime()
   const passed = { daysAgo: 0, reason: '家里有事', decisions: [100, 100] }
   const samples: ApprovalSample[] = [
@@ -236,7 +237,7 @@ it('takes two nights off, the later one first, works before a third, and is late
       await wheels.getByRole('button', { name: '确认' }).click()
       await wheels.waitFor({ state: 'hidden' })
     }
-    // The wheels stand at the begin of a shift, and then at its end.
+    // The picker opens at the start of a shift, then at its end.
     await top(he).getByText('请选择', { exact: true }).first().click()
     await wheels.getByRole('button', { name: date, exact: true }).dispatchEvent('click')
     await confirm()
@@ -248,13 +249,13 @@ it('takes two nights off, the later one first, works before a third, and is late
     await he.waitForURL('**/examine/index*')
   }
 
-  await clockIn(he, '2025-05-06T17:55', on)
-  await clockIn(he, '2025-05-07T06:05', off)
+  await clockIn(he, '2025-05-06T17:55', clockInButton)
+  await clockIn(he, '2025-05-07T06:05', clockOutButton)
   await openAt(he, '2025-05-07T10:00', 'statistics/index')
   await expect.poll(() => row(he, '05-06')).toContain('17:55 正常 06:05 正常')
   expect(await totalsOf(he)).toContain('实际加班转工资时长 4.0小时')
 
-  await clockIn(zhao, '2025-05-07T11:00', on)
+  await clockIn(zhao, '2025-05-07T11:00', clockInButton)
   await top(zhao).getByText('迟到120分钟').waitFor()
   expect(app.errors).toEqual([])
 })

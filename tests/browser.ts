@@ -6,7 +6,7 @@ function findChromium() {
     try {
       if (name) return execFileSync('which', [name], { encoding: 'utf8' }).trim()
     } catch {
-      // Not this one.
+      // This browser is not installed.
     }
   throw new Error('No Chromium: install it (apt-get install chromium) or name it in CHROME')
 }
@@ -25,11 +25,11 @@ const options = () => ({
   ],
 })
 
-/** The browser of the whole run, or one of its own for a script. */
+/** Connects to the browser of the test run. Scripts start their own. */
 export const openBrowser = () =>
   process.env.JOURNEYS_BROWSER ? chromium.connect(process.env.JOURNEYS_BROWSER) : chromium.launch(options())
 
-/** All journeys share one browser: one each was too much for a busy machine. */
+/** All tests share one browser: one for each test was too slow on a busy machine. */
 export async function setup() {
   const browser = await chromium.launchServer(options())
   process.env.JOURNEYS_BROWSER = browser.wsEndpoint()

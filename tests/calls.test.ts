@@ -8,8 +8,8 @@ afterAll(app.close)
 
 const button = (phone: Page, name: string | RegExp) => phone.getByRole('button', { name, exact: true })
 
-/** People whose picture moves on this phone, besides its own. */
-const pictures = (phone: Page) =>
+/** Returns how many other people's videos are playing. */
+const playingVideos = (phone: Page) =>
   phone.evaluate(
     () =>
       [...document.querySelectorAll('video')].filter(
@@ -17,7 +17,7 @@ const pictures = (phone: Page) =>
       ).length,
   )
 
-it('calls members of a group: one answers on one of two devices, one refuses, and the caller vanishes', async () => {
+it('calls a group: one member answers on one of two devices, one declines, and the caller disconnects', async () => {
   const { chat, people } = app.services
   const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(name => people.byUserName(name).userCode)
   const groupID = 'group-of-calls'
@@ -38,9 +38,9 @@ it('calls members of a group: one answers on one of two devices, one refuses, an
   await button(phones.tablet, '接听').click()
   await button(phones.phone, '接听').waitFor({ state: 'detached' })
   await button(other, '拒绝').click()
-  for (const phone of [caller, phones.tablet]) await expect.poll(() => pictures(phone)).toBe(1)
+  for (const phone of [caller, phones.tablet]) await expect.poll(() => playingVideos(phone)).toBe(1)
 
-  // Made small, it leaves the pages to the user.
+  // A minimized call also ends when the caller disconnects.
   await phones.tablet.getByRole('button', { name: '缩小通话' }).click()
   await caller.context().close()
   await button(phones.tablet, '回到通话').waitFor({ state: 'detached' })
@@ -54,21 +54,21 @@ it('calls members of a group: one answers on one of two devices, one refuses, an
   expect(app.errors).toEqual([])
 })
 
-it('ends a voice input once a call is answered, and refuses another until it is over', async () => {
+it('ends a voice recording when a call is answered, and allows no other during the call', async () => {
   const [lin, chen] = [await app.phoneOf('linxm'), await app.phoneOf('chenyn')]
   await app.openChat(lin, 'chenyn')
   await app.openChat(chen, 'linxm')
   await button(chen, '语音').click()
-  const talk = (await button(chen, '按住说话').boundingBox())!
+  const talkButton = (await button(chen, '按住说话').boundingBox())!
   const hold = async () => {
-    await chen.mouse.move(talk.x + 50, talk.y + 20)
+    await chen.mouse.move(talkButton.x + 50, talkButton.y + 20)
     await chen.mouse.down()
   }
   await hold()
   await chen.getByText('正在录音').waitFor()
   await button(lin, '更多').click()
   await button(lin, '语音通话').click()
-  // Another finger holds the button.
+  // The mouse still holds the record button, so the answer button gets its events directly.
   for (const event of ['pointerdown', 'click']) await button(chen, '接听').dispatchEvent(event)
   await chen.getByText('正在录音').waitFor({ state: 'detached' })
   await chen.mouse.up()
@@ -87,22 +87,22 @@ it('ends a voice input once a call is answered, and refuses another until it is 
   expect(app.errors).toEqual([])
 })
 
-it('answers over a line that loses the answer, and ends the call once nobody is heard any more', async () => {
-  const line = await openFlakyProxy(Number(new URL(app.url).port))
+it('answers a call although the response is lost, and ends it when the other person disconnects', async () => {
+  const proxy = await openFlakyProxy(Number(new URL(app.url).port))
   const [lin, chen] = [
-    await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`),
+    await app.phoneOf('linxm', `http://127.0.0.1:${proxy.port}`),
     await app.phoneOf('chenyn'),
   ]
   const state = lin.getByRole('dialog', { name: '通话' }).getByRole('status')
   await app.openChat(chen, 'linxm')
   await button(chen, '更多').click()
   await button(chen, '语音通话').click()
-  // The first touch loads what draws notices.
+  // The first touch loads the styles of toasts, which is not possible once responses are lost.
   await button(lin, '缩小通话').click()
   await lin.locator('link[rel=stylesheet][href*="vantToasts"]').waitFor({ state: 'attached' })
   await button(lin, '回到通话').click()
   await lin.waitForLoadState('networkidle')
-  line.loseResponses()
+  proxy.loseResponses()
   await button(lin, '接听').click()
   for (const phone of [lin, chen]) await button(phone, '挂断').waitFor()
   await expect.poll(() => state.textContent()).toMatch(/^00:/)
@@ -112,12 +112,12 @@ it('answers over a line that loses the answer, and ends the call once nobody is 
       .getByText(/通话时长/)
       .count()
   const before = await records()
-  line.goOffline()
-  // A reload leaves the call at once: the service need not miss this phone, which takes 15 s.
+  proxy.goOffline()
+  // The reload leaves the call at once. Otherwise, the server would notice after 15 s.
   await chen.reload()
   await expect.poll(records, { timeout: 12_000 }).toBe(before + 1)
   await lin.getByText('网络不稳定，正在重连').waitFor()
   await state.waitFor({ state: 'detached' })
-  line.close()
+  proxy.close()
   expect(app.errors).toEqual([])
 })

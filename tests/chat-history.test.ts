@@ -5,7 +5,7 @@ import { sendText, startApp, waitForTitle, top } from './app'
 const app = await startApp()
 afterAll(() => app.close())
 
-it('finds a file by its name and passes it on, but nothing that was recalled', async () => {
+it('finds files by their names and forwards them, but no recalled messages', async () => {
   const { chat, people } = app.services
   const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(name => people.byUserName(name).userCode)
   const file = {
@@ -24,9 +24,9 @@ it('finds a file by its name and passes it on, but nothing that was recalled', a
 
   const writer = await app.phoneOf('chenyn')
   await app.openChat(writer, 'linxm')
-  const copied = writer.waitForResponse('**/imCallback/v1/syncIMInfo')
+  const saved = writer.waitForResponse('**/imCallback/v1/syncIMInfo')
   await sendText(writer, '报价先别发出去')
-  await copied
+  await saved
 
   const phone = await app.phoneOf('linxm')
   await phone.goto(`${app.url}/friend_packages/friend-list/user-basic/index?code=${chen}`)

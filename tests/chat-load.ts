@@ -1,6 +1,6 @@
 /**
- * Many phones on bad lines, and a server that is killed in between: not a message may be lost or doubled.
- * `npx tsx tests/chat-load.ts` runs it at full size; the tests run a short form.
+ * Load test with many phones on bad connections and a server that is killed: each message has to arrive once. `npx
+ * tsx tests/chat-load.ts` runs it in full, the tests run a short version.
  */
 import { spawn, type ChildProcess } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -14,7 +14,7 @@ import { settings } from '../server/settings'
 import { freePort } from './freePort'
 import { emulateBrowser, openFlakyProxy } from './flakyProxy'
 
-/** The company's server as a process of its own, so that it can be killed. */
+/** Starts the server in its own process, so that it can be killed. */
 async function startServer(port: number, data: string): Promise<ChildProcess> {
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
     env: { ...process.env, PORT: String(port), DATA: data, HOST: '127.0.0.1' },
@@ -27,8 +27,8 @@ async function startServer(port: number, data: string): Promise<ChildProcess> {
   return server
 }
 
-/** A company with so many people, and their chat accounts. */
-function hire(dataFolder: string, count: number) {
+/** Adds people with chat accounts and groups to the sample company. */
+function addStaff(dataFolder: string, count: number) {
   const services = openServices({ settings: { ...settings, dataFolder } })
   const { people, chat, sessions, db } = services
   const [{ companyId, personId, deptId }] = people.accounts.list({ isOldestFirst: true })
@@ -59,27 +59,27 @@ export async function chatLoad(
 ) {
   await emulateBrowser()
   const data = mkdtempSync(join(tmpdir(), 'chat-load-'))
-  const { staff, groups } = hire(data, clients)
+  const { staff, groups } = addStaff(data, clients)
   const port = await freePort()
   let server = await startServer(port, data)
 
   const phones = await Promise.all(
     staff.map(async account => {
-      const line = await openFlakyProxy(port)
-      const address = `http://127.0.0.1:${line.port}/api/chat`
-      const timing = { beat: 1000, firstRetry: 50, longestRetry: 1000 }
+      const proxy = await openFlakyProxy(port)
+      const address = `http://127.0.0.1:${proxy.port}/api/chat`
+      const timing = { pingInterval: 1000, firstRetryDelay: 50, maxRetryDelay: 1000 }
       const client = new Client({ address, timing })
       const received: ChatMessage[] = []
       client.on('messageReceived', ({ data }) => received.push(...data))
-      // What comes before that is no news: it stands in the first list of conversations.
+      // Earlier messages come with the first list of conversations, not as events.
       const ready = new Promise<unknown>(resolve => client.on(EVENT.SDK_READY, resolve))
       await client.login(account)
       await ready
-      return { ...account, line, client, received }
+      return { ...account, proxy, client, received }
     }),
   )
 
-  /** What each phone should get, by the id of the message. */
+  /** Receivers of each message, by its id. */
   const expected = new Map<string, string[]>()
   let refused = 0
   async function send({ client, userID }: (typeof phones)[number]) {
@@ -97,16 +97,16 @@ export async function chatLoad(
   }
 
   let isOver = false
-  const trouble = (async () => {
+  const failures = (async () => {
     while (!isOver) {
       await pause((20_000 / clients) * Math.random())
-      const { line } = pick(phones)
+      const { proxy } = pick(phones)
       const kind = pick(['cut', 'freeze', 'loseResponses', 'goOffline'] as const)
-      line[kind]()
-      if (kind === 'goOffline') setTimeout(line.goOnline, 2000 * Math.random())
+      proxy[kind]()
+      if (kind === 'goOffline') setTimeout(proxy.goOnline, 2000 * Math.random())
     }
   })()
-  const kill = (async () => {
+  const restart = (async () => {
     await pause((seconds * 1000) / 2)
     server.kill('SIGKILL')
     server = await startServer(port, data)
@@ -119,13 +119,13 @@ export async function chatLoad(
     }),
   )
   isOver = true
-  await Promise.all([trouble, kill])
+  await Promise.all([failures, restart])
 
   const deliveries = [...expected.values()].reduce((sum, receivers) => sum + receivers.length, 0)
   const receivedSoFar = () => phones.reduce((sum, { received }) => sum + received.length, 0)
-  for (let quiet = 0, last = -1; quiet < 30 && receivedSoFar() < deliveries; last = receivedSoFar()) {
+  for (let idleCount = 0, last = -1; idleCount < 30 && receivedSoFar() < deliveries; last = receivedSoFar()) {
     await pause(200)
-    quiet = receivedSoFar() === last ? quiet + 1 : 0
+    idleCount = receivedSoFar() === last ? idleCount + 1 : 0
   }
   await pause(300)
 
@@ -144,9 +144,9 @@ export async function chatLoad(
       if (!expected.get(ID)?.includes(userID)) unexpected++
     }
   }
-  for (const { client, line } of phones) {
+  for (const { client, proxy } of phones) {
     client.destroy()
-    line.close()
+    proxy.close()
   }
   server.kill()
   rmSync(data, { recursive: true })
@@ -163,7 +163,7 @@ export async function chatLoad(
 }
 
 if (process.argv[1] === import.meta.filename) {
-  // The client is built with Vite's settings.
+  // The client needs Vite's settings.
   const { runnerImport } = await import('vite')
   const source = join(import.meta.dirname, '../src')
   const { module } = await runnerImport<{ CompanyChat: typeof CompanyChat }>(

@@ -11,15 +11,15 @@ const { chat, people } = app.services
 const codeOf = (userName: string) => people.byUserName(userName).userCode
 const idOf = (userName: string) => people.byUserName(userName).userId
 
-/** Beside the text: cards of meetings have a button of that name too. */
-const makeWork = (phone: Page) =>
+/** Taps the work order button below the chat. Cards of meetings have one with the same name. */
+const createWorkOrder = (phone: Page) =>
   top(phone).locator('footer').getByRole('button', { name: '工单', exact: true }).click()
 const button = (phone: Page, name: string | RegExp) =>
   top(phone).getByRole('button', { name, exact: typeof name === 'string' })
 const popup = (phone: Page) => top(phone).locator('.van-popup').filter({ visible: true })
 const confirm = (phone: Page) =>
   popup(phone).getByRole('button', { name: '确定', exact: true }).last().click()
-const told = (phone: Page, text: string) => phone.getByText(text).last().waitFor()
+const seeText = (phone: Page, text: string) => phone.getByText(text).last().waitFor()
 
 async function chatOf(userName: string, other: string) {
   const phone = await app.phoneOf(userName)
@@ -28,8 +28,8 @@ async function chatOf(userName: string, other: string) {
   return phone
 }
 
-/** Chooses an entry of the menu that a held finger opens at the last message. */
-async function act(phone: Page, entry: string) {
+/** Opens the menu of the last message with a long press, and chooses an entry. */
+async function chooseAction(phone: Page, entry: string) {
   await top(phone).getByRole('article').last().locator('.bubble').dispatchEvent('pointerdown')
   await phone.locator('menu').getByRole('button', { name: entry, exact: true }).click()
 }
@@ -37,18 +37,18 @@ async function act(phone: Page, entry: string) {
 async function fillWeek(phone: Page) {
   await popup(phone).getByLabel('周', { exact: true }).fill('1')
   await confirm(phone)
-  await told(phone, '操作成功')
+  await seeText(phone, '操作成功')
   await popup(phone).first().waitFor({ state: 'detached' })
 }
 
-it('makes work orders of what was written and said, and both find them beside the chat', async () => {
+it('creates work orders from a draft and a voice message, and lists them in the chat for both people', async () => {
   const lin = await chatOf('linxm', 'gaoyh')
   await button(lin, '工单2.0(0)').waitFor()
   await messageField(lin).fill('  \n        ')
-  await makeWork(lin)
-  await told(lin, '输入框内容为空')
+  await createWorkOrder(lin)
+  await seeText(lin, '输入框内容为空')
   await messageField(lin).fill('周五前核对三月的报销单据')
-  await makeWork(lin)
+  await createWorkOrder(lin)
   await popup(lin).getByText('高远航').waitFor()
   await fillWeek(lin)
   expect(await messageField(lin).inputValue()).toBe('')
@@ -66,10 +66,10 @@ it('makes work orders of what was written and said, and both find them beside th
     payload: { url, remoteAudioUrl: url, uuid: 'voice', size: 900, second: 3 },
   })
   await button(lin, '播放语音，3秒').waitFor()
-  await act(lin, '工单')
+  await chooseAction(lin, '工单')
   await popup(lin).getByText('合同<b>盖章').waitFor()
   expect(await popup(lin).getByPlaceholder('请输入标题').inputValue()).toBe('合同<b>')
-  // What was begun stands again after a reload.
+  // The form keeps its changes after a reload.
   await popup(lin).getByPlaceholder('请输入标题').fill('合同盖章')
   await lin.reload()
   await expect.poll(() => popup(lin).getByPlaceholder('请输入标题').inputValue()).toBe('合同盖章')
@@ -87,7 +87,7 @@ it('makes work orders of what was written and said, and both find them beside th
   expect(app.errors).toEqual([])
 })
 
-it('keeps what was written on while a work order was saved, and its card takes new titles', async () => {
+it('keeps a draft that was edited while a work order was saved, and updates the title on its card', async () => {
   const lin = await chatOf('linxm', 'gaoyh')
   let save = () => {}
   const saved = new Promise<void>(resolve => (save = resolve))
@@ -96,7 +96,7 @@ it('keeps what was written on while a work order was saved, and its card takes n
     await route.continue()
   })
   await messageField(lin).fill('周三前订好一间会议室')
-  await makeWork(lin)
+  await createWorkOrder(lin)
   await popup(lin).getByLabel('周', { exact: true }).fill('1')
   await confirm(lin)
   await popup(lin).getByRole('button', { name: '取消' }).first().click()
@@ -104,7 +104,7 @@ it('keeps what was written on while a work order was saved, and its card takes n
   await lin.getByRole('dialog', { name: '新增工单' }).waitFor({ state: 'detached' })
   await messageField(lin).fill('周三前订好一间会议室，要大的')
   save()
-  await told(lin, '操作成功')
+  await seeText(lin, '操作成功')
   expect(await messageField(lin).inputValue()).toBe('周三前订好一间会议室，要大的')
 
   const { db, sessions } = app.services
@@ -144,16 +144,16 @@ it('keeps what was written on while a work order was saved, and its card takes n
   expect(app.errors).toEqual([])
 })
 
-it('gives a work order to somebody in another company once they are friends, who reports on it', async () => {
+it('assigns a work order to a friend in another company, who reports progress', async () => {
   const lin = await chatOf('linxm', 'tangym')
   await messageField(lin).fill('请寄两台会议平板的样机到上海')
-  await makeWork(lin)
+  await createWorkOrder(lin)
   await popup(lin).locator('.van-field').filter({ hasText: '负责人：' }).getByText('请选择').waitFor()
   await popup(lin).getByRole('button', { name: '取消' }).click()
   await popup(lin).waitFor({ state: 'detached' })
 
   chat.friends.befriend(codeOf('linxm'), [codeOf('tangym')])
-  await makeWork(lin)
+  await createWorkOrder(lin)
   await popup(lin).getByText('唐一鸣').waitFor()
   await fillWeek(lin)
 
@@ -162,7 +162,7 @@ it('gives a work order to somebody in another company once they are friends, who
   await popup(tang).getByRole('button', { name: '进度' }).click()
   await popup(tang).locator('.van-slider').last().click()
   await confirm(tang)
-  await told(tang, '更新成功')
+  await seeText(tang, '更新成功')
   await popup(tang).getByText('50%').first().waitFor()
 
   await button(lin, '工单2.0(1)').click()
@@ -170,7 +170,7 @@ it('gives a work order to somebody in another company once they are friends, who
   expect(app.errors).toEqual([])
 })
 
-it('shows a pinned file to a member at once, who confirms it, until it is taken back', async () => {
+it('shows a pinned file to another member, who confirms it, until it is unpinned', async () => {
   const groupID = 'beside-group'
   const memberIDs = [codeOf('chenyn'), codeOf('zhaozx')]
   chat.groups.create(codeOf('linxm'), { groupID, name: '样机小组', type: 'Work', memberIDs })
@@ -191,23 +191,23 @@ it('shows a pinned file to a member at once, who confirms it, until it is taken 
     payload: { description: 'yunPan', extension: '', data: JSON.stringify(file) },
   })
   await top(lin).getByText('排期.xlsx').waitFor()
-  await act(lin, '置顶')
+  await chooseAction(lin, '置顶')
 
   await button(chen, '置顶消息(1)').waitFor()
   await button(chen, /^置顶：/).click()
   await popup(chen).getByText('由 林小满 置顶').waitFor()
   await popup(chen).getByRole('button', { name: '确认' }).click()
-  await told(chen, '确认成功')
+  await seeText(chen, '确认成功')
   await popup(chen).getByText('暂无数据').waitFor()
   await button(lin, '置顶消息(1)').click()
   await popup(lin).getByRole('button', { name: '取消' }).click()
-  await told(lin, '取消成功')
+  await seeText(lin, '取消成功')
   await top(chen).getByText('林小满取消置顶消息').waitFor()
   await button(lin, '置顶消息(0)').waitFor()
   expect(app.errors).toEqual([])
 })
 
-it('starts one approval for a visit, also when the line fails before the answer', async () => {
+it('creates one approval for a visit, also after a failed request', async () => {
   const query = { operation: 1, status: undefined, workflowType: undefined } as const
   const approvals = () => new Approvals(app.services).list(people.byUserName('linxm').userId, query)
   const before = approvals().total
@@ -217,17 +217,17 @@ it('starts one approval for a visit, also when the line fails before the answer'
   await button(lin, '确定同行').click()
   await popup(lin).getByText('确认同行吗？').waitFor()
   await confirm(lin)
-  await told(lin, '网络异常')
+  await seeText(lin, '网络异常')
   await lin.unroute(answer)
 
-  // The app was ended meanwhile, and then the card can't be changed.
+  // After a restart of the app, changing the card fails once.
   await lin.reload()
   vi.spyOn(chat.threads, 'changeData').mockImplementationOnce(() => {
     throw notAllowed('')
   })
   await button(lin, '确定同行').click()
   await confirm(lin)
-  await told(lin, '操作成功')
+  await seeText(lin, '操作成功')
   await button(lin, '确定同行').click()
   await confirm(lin)
   await top(lin).getByText('已确认同行！').waitFor()
@@ -239,7 +239,7 @@ it('starts one approval for a visit, also when the line fails before the answer'
   const zheng = await chatOf('linxm', 'zhengkx')
   await button(zheng, '婉言相拒').click()
   await popup(zheng).getByRole('button', { name: '确认' }).click()
-  await told(zheng, '请输入原因')
+  await seeText(zheng, '请输入原因')
   await popup(zheng).getByPlaceholder('请输入原因').fill('当天有发布')
   await popup(zheng).getByRole('button', { name: '确认' }).click()
   await top(zheng).getByText('婉拒原因：当天有发布').waitFor()

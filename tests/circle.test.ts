@@ -9,7 +9,7 @@ const tap = (phone: Page, name: string) =>
   top(phone).getByRole('button', { name, exact: true }).first().click()
 const card = (phone: Page, text: string) => top(phone).locator('article', { hasText: text })
 
-/** A phone that shows the circle. */
+/** Opens a phone at the business circle. */
 async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await openTab(phone, '发现')
@@ -18,7 +18,7 @@ async function phoneOf(userName: string) {
   return phone
 }
 
-it('shows a post for one friend and one colleague to these two only, and what they answer to its author', async () => {
+it('shows a post only to the selected friend and colleague, and comments only to its author', async () => {
   const { chat, people } = app.services
   chat.friends.befriend(people.byUserName('wujj').userCode, [people.byUserName('tangym').userCode])
 
@@ -46,7 +46,7 @@ it('shows a post for one friend and one colleague to these two only, and what th
   await tap(wu, '唐一鸣')
   await tap(wu, '确定（1人）')
   await waitForTitle(wu, '谁可以看')
-  // Phones reload apps by themselves: the post must not be for everybody then.
+  // Phones reload apps by themselves. The selected readers must not be lost.
   await wu.reload()
   await top(wu).getByRole('radio', { name: '部分可见', checked: true }).click()
   await top(wu).getByText('选择的公司部门同事可见').click()
@@ -81,7 +81,7 @@ it('shows a post for one friend and one colleague to these two only, and what th
   await top(huang).getByText('新的测试包').waitFor()
   expect(await top(huang).getByText('算我一个').count()).toBe(0)
 
-  // Somebody else still has it open when it is deleted.
+  // The other phones still show the post when it is deleted.
   await tap(wu, '更多')
   await wu.getByText('删除', { exact: true }).click()
   await card(wu, '求购静音手推车').waitFor()

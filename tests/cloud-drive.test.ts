@@ -13,17 +13,17 @@ const picture = Buffer.from(
   'base64',
 )
 
-/** Someone in the cloud drive, at one of its areas. */
+/** Opens a phone at an area of the cloud drive. */
 async function openDrive(userName: string, area: string) {
   const phone = await app.phoneOf(userName)
   await openTab(phone, '工作台')
   await top(phone).getByRole('button', { name: '云盘' }).click()
   await top(phone).getByRole('button', { name: area }).click()
   await waitForTitle(phone, area)
-  return { phone, ...hands(phone) }
+  return { phone, ...driveActions(phone) }
 }
 
-const hands = (phone: Page) => ({
+const driveActions = (phone: Page) => ({
   row: (name: string) => top(phone).locator('.row', { hasText: name }),
   button: (name: string) => top(phone).getByRole('button', { name }),
   tick: (name: string) => top(phone).getByRole('checkbox', { name }).click(),
@@ -38,7 +38,7 @@ const hands = (phone: Page) => ({
   },
 })
 
-it('brings files from one person to their department, back out of the bin, and into a chat', async () => {
+it('moves files to a department, restores one from the bin, and sends it to a chat', async () => {
   const chen = await openDrive('chenyn', '我的文件')
   await chen.button('新增').click()
   await chen.button('新建文件夹').click()
@@ -89,7 +89,7 @@ it('brings files from one person to their department, back out of the bin, and i
   await top(chen.phone).getByRole('button', { name: '云盘', exact: true }).click()
   await top(chen.phone).getByRole('tab', { name: '部门文件' }).click()
   await chen.row('展会').waitFor()
-  // A folder is nothing to send, also not with all of the list.
+  // Folders can't be sent, so there are no checkboxes.
   expect(await top(chen.phone).getByRole('checkbox').count()).toBe(0)
   await chen.row('展会').getByText('展会').click()
   await chen.tick('方案.pdf')
@@ -104,7 +104,7 @@ it('brings files from one person to their department, back out of the bin, and i
   expect(app.errors).toEqual([])
 })
 
-it('lists what came from WeChat in the open folder', async () => {
+it('lists a file from WeChat in the open folder', async () => {
   const { phone, row, button, upload } = await openDrive('sunrx', '我的文件')
   await upload('文件夹', [{ name: '预算.xlsx', mimeType: '', buffer: Buffer.from('1') }])
   await button('新增').click()
@@ -122,7 +122,7 @@ it('lists what came from WeChat in the open folder', async () => {
   await button('返回上一级').waitFor()
 })
 
-it('keeps downloads in a browser: more than 127 MB, and a text from Windows', async () => {
+it('stores downloads in the browser, also with more than 127 MB or a Windows encoding', async () => {
   const { phone, button, tick, upload } = await openDrive('liusy', '我的文件')
   await upload('文件夹', [{ name: '图纸.zip', mimeType: '', buffer: Buffer.from('PK') }])
   const buffer = Buffer.from('b5dad2bbd0d0', 'hex')

@@ -15,10 +15,10 @@ async function write(phone: Page, text: string) {
   await message(phone, text).waitFor()
 }
 
-it('two people write to each other and in their group, each page to its own conversation', async () => {
-  const line = await openFlakyProxy(Number(new URL(app.url).port))
+it('sends messages of two people to the right conversation when they switch between pages', async () => {
+  const proxy = await openFlakyProxy(Number(new URL(app.url).port))
   const lin = await app.phoneOf('linxm')
-  const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
+  const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${proxy.port}`)
 
   await open(lin, '陈一诺')
   await write(lin, '下午的会改到几点？')
@@ -33,11 +33,11 @@ it('two people write to each other and in their group, each page to its own conv
   await waitForTitle(lin, group)
   await goBack(chen)
   await open(chen, group)
-  line.goOffline()
+  proxy.goOffline()
   await write(lin, '四点开会')
   await sendText(chen, '我晚到五分钟')
   await message(chen, '我晚到五分钟').getByLabel('发送中').waitFor()
-  line.goOnline()
+  proxy.goOnline()
   await message(chen, '四点开会').waitFor()
   await message(lin, '我晚到五分钟').getByText('陈一诺').waitFor()
 
@@ -58,10 +58,10 @@ it('two people write to each other and in their group, each page to its own conv
   await waitForTitle(lin, group)
   await message(lin, '大家会上见').waitFor()
   expect(app.errors).toEqual([])
-  line.close()
+  proxy.close()
 })
 
-it('holds the place of who reads back, and else keeps the newest message in sight', async () => {
+it('keeps the position while the user reads old messages, and otherwise shows the newest one', async () => {
   const { people, chat } = app.services
   const codeOf = (userName: string) =>
     people.user(people.accounts.find({ where: { userName } })!.id)!.userCode
@@ -79,8 +79,8 @@ it('holds the place of who reads back, and else keeps the newest message in sigh
   const zhao = await app.phoneOf('zhaozx')
   const placeOf = (text: string) =>
     message(zhao, text).evaluateAll(([row]) => row?.getBoundingClientRect().top ?? NaN)
-  /** Where it stands once the list has come to rest. */
-  async function restingPlace(text: string) {
+  /** Returns the position of a message after the list has stopped moving. */
+  async function restingPosition(text: string) {
     let [place, before] = [await placeOf(text), NaN]
     while (place !== before) {
       await zhao.evaluate(() => new Promise<void>(done => requestIdleCallback(() => setTimeout(done, 100))))
@@ -101,12 +101,12 @@ it('holds the place of who reads back, and else keeps the newest message in sigh
   await inSight('第120句')
   await zhao.mouse.move(180, 300)
   while (!((await placeOf('第1句')) >= 46)) await zhao.mouse.wheel(0, -300)
-  // At the very top the list moves by a pixel once it has come to rest.
+  // At the very top, a new message would move the list by a pixel.
   await zhao.mouse.wheel(0, 20)
-  const place = await restingPlace('第1句')
+  const place = await restingPosition('第1句')
   write('有空吗')
   await top(zhao).getByText('1 条新消息').waitFor()
-  expect(await restingPlace('第1句')).toBe(place)
+  expect(await restingPosition('第1句')).toBe(place)
   await top(zhao).getByText('1 条新消息').click()
   await inSight('有空吗')
 

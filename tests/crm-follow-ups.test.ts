@@ -8,14 +8,14 @@ afterAll(app.close)
 
 const { id } = customersOf(app.services).records.find({ where: { customerName: '启明医疗' } })!
 
-/** A phone that shows the customer. */
+/** Opens a phone at the customer's page. */
 async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await phone.goto(`${app.url}/custom_packages/details/index?id=${id}`)
   return crmActions(phone)
 }
 
-it('keeps whom a follower talks to, what was said and what the customer wants', async () => {
+it('stores contacts, follow-ups and wanted products of a customer', async () => {
   const { phone, page, line, popup, openTab, tap } = await phoneOf('liusy')
   await openTab('人员信息')
   await tap('新增')
@@ -42,12 +42,12 @@ it('keeps whom a follower talks to, what was said and what the customer wants', 
   await popup().getByText('确认').click()
   await popup().first().waitFor({ state: 'detached' })
   await page().getByPlaceholder('请输入内容').fill('下周来看样机')
-  // What was written outlives a reload of the app.
+  // The form keeps its changes after a reload.
   await phone.reload()
   await line('客户联系人').getByText('顾明远').waitFor()
   await tap('确定')
-  const talk = page().locator('article', { hasText: '下周来看样机' })
-  await talk.getByRole('button', { name: '编辑' }).click()
+  const followUp = page().locator('article', { hasText: '下周来看样机' })
+  await followUp.getByRole('button', { name: '编辑' }).click()
   await page().getByPlaceholder('请输入内容').fill('已看过样机')
   await tap('确定')
   await page().getByText('已看过样机').waitFor()

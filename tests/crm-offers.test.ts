@@ -10,15 +10,15 @@ afterAll(app.close)
 const { id } = customersOf(app.services).records.find({ where: { customerName: '启明医疗' } })!
 
 async function phoneOf(userName: string) {
-  const hands = crmActions(await app.phoneOf(userName))
+  const actions = crmActions(await app.phoneOf(userName))
   return {
-    ...hands,
-    openCustomer: () => hands.phone.goto(`${app.url}/custom_packages/details/index?id=${id}`),
-    fill: (label: string, text: string) => hands.line(label).getByRole('textbox').fill(text),
+    ...actions,
+    openCustomer: () => actions.phone.goto(`${app.url}/custom_packages/details/index?id=${id}`),
+    fill: (label: string, text: string) => actions.line(label).getByRole('textbox').fill(text),
   }
 }
 
-it('quotes two packages, and has the contract passed by two auditors', async () => {
+it('creates a quotation, and a contract that two auditors approve', async () => {
   const liu = await phoneOf('liusy')
   await liu.openCustomer()
   await liu.openTab('报价')
@@ -51,10 +51,10 @@ it('quotes two packages, and has the contract passed by two auditors', async () 
   await liu.popup().getByRole('radio', { name: '郑可心' }).click()
   await liu.popup().first().waitFor({ state: 'detached' })
   await liu.choose('客户联系人', '陆思齐')
-  const choosing = liu.phone.waitForEvent('filechooser')
+  const chooser = liu.phone.waitForEvent('filechooser')
   await liu.page().getByText('上传文件').click()
   await liu.page().getByText('文件夹').click()
-  await (await choosing).setFiles({ name: '合同.txt', mimeType: 'text/plain', buffer: Buffer.from('合同') })
+  await (await chooser).setFiles({ name: '合同.txt', mimeType: 'text/plain', buffer: Buffer.from('合同') })
   await liu.line('合同附件').getByText('预览').waitFor()
   await liu.choose('对方签订人', '陆思齐')
   await liu.fill('联系方式', '13800010011')
@@ -95,7 +95,7 @@ it('quotes two packages, and has the contract passed by two auditors', async () 
   expect(app.errors).toEqual([])
 })
 
-it('keeps what two people change in one quotation', async () => {
+it('merges the changes of two people to one quotation', async () => {
   const [one, other] = await Promise.all(['liusy', 'liusy'].map(phoneOf))
   async function changeLine({ page, popup }: typeof one, fill: (popup: Locator) => Promise<void>) {
     await page().getByRole('button', { name: '编辑' }).last().click()

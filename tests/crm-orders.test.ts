@@ -16,7 +16,7 @@ async function phoneOf(userName: string, path = '/custom_packages/orderMange/ind
   return crmActions(phone)
 }
 
-it('brings an order from its draft over the audit to the last payment', async () => {
+it('takes an order from the draft through the audit to the last payment', async () => {
   const liu = await phoneOf('liusy')
   await waitForTitle(liu.phone, '订单管理')
   await liu.tap('新增')
@@ -29,7 +29,7 @@ it('brings an order from its draft over the audit to the last payment', async ()
   await liu.popup().first().waitFor({ state: 'detached' })
   await liu.tap('暂存')
 
-  // What is being written is not lost to a draft without a question.
+  // The app asks before a draft replaces an unsaved form.
   await liu.tap('新增')
   await liu.page().getByPlaceholder('请输入订单名称').fill('另一单')
   await liu.page().getByText('您有1条暂存信息').waitFor()
@@ -73,7 +73,7 @@ it('brings an order from its draft over the audit to the last payment', async ()
   await liu.page().getByPlaceholder('请输入期次').fill('1')
   await liu.choose('回款方式', '银行转账')
   await liu.tap('确定')
-  for (const [amount, collected] of [
+  for (const [amount, collectedText] of [
     ['5000.5', '已回款 ￥5000.50'],
     ['9000', '已回款 ￥15000.00'],
   ]) {
@@ -82,12 +82,12 @@ it('brings an order from its draft over the audit to the last payment', async ()
     await liu.choose('回款日期', '确认')
     await liu.choose('回款方式', '银行转账')
     await liu.page().getByRole('button', { name: '上传文件' }).click()
-    const choosing = liu.phone.waitForEvent('filechooser')
+    const chooser = liu.phone.waitForEvent('filechooser')
     await liu.popup().getByText('文件夹').click()
-    await (await choosing).setFiles({ name: '回单.txt', mimeType: 'text/plain', buffer: Buffer.from(amount) })
+    await (await chooser).setFiles({ name: '回单.txt', mimeType: 'text/plain', buffer: Buffer.from(amount) })
     await liu.page().getByText('回单').waitFor()
-    if (collected === '已回款 ￥15000.00') {
-      // Somebody else books a part of it meanwhile.
+    if (collectedText === '已回款 ￥15000.00') {
+      // In the meantime, somebody else enters a part of the payment.
       const { id } = ordersOf(app.services).records.find({ where: { orderName: '三楼会议室' } })!
       paymentsOf(app.services).pay(app.services.people.byUserName('liusy'), {
         orderCollectionPlanId: id,
@@ -108,7 +108,7 @@ it('brings an order from its draft over the audit to the last payment', async ()
       await liu.page().getByPlaceholder('请输入计划回款金额').fill(amount)
     }
     await liu.tap('确定')
-    await order.getByText(collected, { exact: true }).waitFor()
+    await order.getByText(collectedText, { exact: true }).waitFor()
   }
   await order.getByRole('button', { name: '完成' }).click()
   await liu.tap('确定')
@@ -118,14 +118,14 @@ it('brings an order from its draft over the audit to the last payment', async ()
   const zheng = await phoneOf('zhengkx', '/custom_packages/statistic/index')
   await zheng.openTab('订单')
   const year = new Date().getFullYear()
-  const made = ordersOf(app.services)
+  const orders = ordersOf(app.services)
     .records.list({ companyId: customer.companyId })
     .filter(({ createdAt }) => new Date(createdAt).getFullYear() === year)
     .filter(({ orderStatus, auditStatus }) => orderStatus !== 4 && auditStatus !== 4)
-  const amount = made.reduce((sum, { orderAmount }) => sum + orderAmount, 0)
+  const amount = orders.reduce((sum, { orderAmount }) => sum + orderAmount, 0)
   await zheng
     .page()
-    .getByText(`${made.length}笔 ￥${amount.toFixed(2)}`)
+    .getByText(`${orders.length}笔 ￥${amount.toFixed(2)}`)
     .last()
     .waitFor()
   await zheng.phone.goto(`${app.url}/custom_packages/details/index?id=${customer.id}`)

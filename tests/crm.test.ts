@@ -5,7 +5,7 @@ import { crmActions } from './crmActions'
 const app = await startApp()
 afterAll(app.close)
 
-/** A phone that shows the customers. */
+/** Opens a phone at the list of customers. */
 async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await phone.context().grantPermissions(['geolocation'])
@@ -16,7 +16,7 @@ async function phoneOf(userName: string) {
   return crmActions(phone)
 }
 
-it('gives a customer of the pool to one of two who want it', async () => {
+it('assigns a customer of the pool to one of two people who claim it', async () => {
   const [liu, zheng] = await Promise.all(['liusy', 'zhengkx'].map(phoneOf))
   for (const { openTab, card } of [liu, zheng]) {
     await openTab('公共池')
@@ -31,10 +31,10 @@ it('gives a customer of the pool to one of two who want it', async () => {
   await liu.card('东港贸易').getByRole('button', { name: '转交' }).waitFor()
 })
 
-it('has a new customer passed by the auditor, who is told in the chat', async () => {
+it('adds a customer after an approval by the auditor, who is notified in the chat', async () => {
   const liu = await phoneOf('liusy')
   await liu.tap('新增')
-  // The list searches in a field of the same name.
+  // The search field of the list has the same placeholder.
   await waitForTitle(liu.phone, '新增客户')
   await liu.page().getByPlaceholder('请输入客户名称').fill('新港集团')
   await liu.page().getByPlaceholder('请输入客户编号').fill('KH2001')
@@ -47,7 +47,7 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   await liu.tap('确定')
   await liu.page().getByText('请选择客户等级').waitFor()
   await liu.line('客户等级').getByLabel('4星').click()
-  // What was written outlives a reload of the app.
+  // The form keeps its changes after a reload.
   await liu.phone.reload()
   await liu.line('所属区域').getByText('浙江省/杭州市').waitFor()
   await liu.tap('确定')
@@ -66,7 +66,7 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   await page.getByText('审核通过').waitFor()
   await page.getByRole('button', { name: '驳回' }).waitFor({ state: 'detached' })
 
-  // The company has changed since the sign-in.
+  // The organization has changed since the user signed in.
   const { people } = app.services
   people.accounts.change(people.byUserName('chenyn').userId, { nickName: '陈一言' })
   await liu.card('新港集团').getByRole('button', { name: '转交' }).click()
@@ -79,7 +79,7 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   expect(await liu.card('新港集团').getByRole('button', { name: '转交' }).count()).toBe(0)
 })
 
-it('shows the figures of those whom their superior ticks', async () => {
+it('shows statistics for the subordinates that the user selects', async () => {
   const { phone, page, popup, tap, openTab } = await phoneOf('huangyt')
   await tap('更多')
   await popup().getByText('统计分析').click()
@@ -93,7 +93,7 @@ it('shows the figures of those whom their superior ticks', async () => {
   await page().getByRole('row', { name: '待审核 1 100%' }).waitFor()
 })
 
-it('keeps what its follower changes of a customer that needs no audit', async () => {
+it('saves changes of a customer without an audit', async () => {
   const { phone, page, card, tap, line } = await phoneOf('linxm')
   await card('北辰制造').getByText('北辰制造').click()
   await tap('编辑')

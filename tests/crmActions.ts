@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { top } from './app'
 
-/** What journeys through the CRM do on the page on top of a phone. */
+/** Returns actions on a phone's top page, for tests of the CRM. */
 export function crmActions(phone: Page) {
   const page = () => top(phone)
   const popup = () => page().locator('.van-popup').filter({ visible: true })
@@ -17,7 +17,7 @@ export function crmActions(phone: Page) {
     card: (name: string) => page().locator('article', { hasText: name }),
     openTab: (name: string) => page().getByRole('tab', { name }).click(),
     tap: (name: string) => page().getByRole('button', { name, exact: true }).click(),
-    /** Picks one option after the other in the popup of a field. */
+    /** Selects options in the picker of a field, one after the other. */
     async choose(label: string, ...options: string[]) {
       await line(label).locator('.field > button').first().click()
       for (const option of options) await popup().getByText(option, { exact: true }).click()

@@ -4,7 +4,7 @@ import { startApp, top } from './app'
 const app = await startApp()
 afterAll(app.close)
 
-it('supports a mouse in cards, pickers and the editor, and keeps a small call in sight', async () => {
+it('supports a mouse in cards, pickers and the editor, and shows a minimized call', async () => {
   const phone = await app.phoneOf('linxm')
   const context = await app.browser.newContext({
     storageState: await phone.context().storageState(),
@@ -30,7 +30,7 @@ it('supports a mouse in cards, pickers and the editor, and keeps a small call in
   await desk.mouse.wheel(0, 100)
   await expect.poll(() => chosen.innerText()).toBe(`${year + 1}年`)
 
-  // A triple click selects one paragraph, without the beginning of the next.
+  // A triple click selects one paragraph, without the start of the next.
   await desk.goto(`${app.url}/common_packages/newEditor/index`)
   const lines = top(desk).locator('.ProseMirror p')
   await lines.click()

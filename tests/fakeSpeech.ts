@@ -4,13 +4,13 @@ import type { AddressInfo } from 'node:net'
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
 
-/** The only words that this service knows of a sound. */
+/** Returns a text that is different for each sound. */
 export const fakeTranscript = async (sound: Blob) =>
   `听到${createHash('md5')
     .update(new Uint8Array(await sound.arrayBuffer()))
     .digest('hex')}`
 
-/** Stands for the speech service, which may be away. */
+/** Replaces the speech service. `isAway` simulates a failure. */
 export async function startFakeSpeech() {
   const speech = { isAway: false, address: '', close: () => void server.close() }
   const app = new Hono().post('/', async c => {

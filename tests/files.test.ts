@@ -15,7 +15,7 @@ afterAll(async () => {
 
 const codeOf = (userName: string) => app.services.people.byUserName(userName).userCode
 
-/** The records of what came with a chat's latest messages. */
+/** Data of the files and links in the latest messages of a chat. */
 const sent = (userName: string, other: string) =>
   app.services.chat.threads
     .history(codeOf(userName), `C2C${codeOf(other)}`, '')
@@ -31,9 +31,9 @@ async function choose(phone: Page, name: string, files: Parameters<Page['setInpu
   await (await chooser).setFiles(files)
 }
 
-it('sends nine photos, of which one is refused, a long video over a slow line, and a place', async () => {
-  const line = await openFlakyProxy(Number(new URL(app.url).port))
-  const lin = await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`)
+it('sends nine photos, one of them after a failure, a long video over a slow connection, and a location', async () => {
+  const proxy = await openFlakyProxy(Number(new URL(app.url).port))
+  const lin = await app.phoneOf('linxm', `http://127.0.0.1:${proxy.port}`)
   const chen = await app.phoneOf('chenyn')
   await lin.context().grantPermissions(['geolocation'])
   await lin.context().setGeolocation({ latitude: 31.2304, longitude: 121.4737 })
@@ -66,14 +66,14 @@ it('sends nine photos, of which one is refused, a long video over a slow line, a
   const video = join(folder, '巡检.mp4')
   writeFileSync(video, '')
   truncateSync(video, 50 * 1024 * 1024)
-  line.limitRate(2 * 1024 * 1024)
+  proxy.limitRate(2 * 1024 * 1024)
   await choose(lin, '发送视频', video)
   await top(lin)
     .getByText(/^[1-9]\d?% ×/)
     .waitFor()
-  line.limitRate(Infinity)
+  proxy.limitRate(Infinity)
   await expect.poll(names).toContain('巡检.mp4')
-  // Everyone in the chat can find it in the chat's folder.
+  // The file is also listed in the folder of the chat.
   await expect
     .poll(() => sent('chenyn', 'linxm').at(-1))
     .toMatchObject({ fileId: expect.stringMatching(/\d/) })
@@ -88,10 +88,10 @@ it('sends nine photos, of which one is refused, a long video over a slow line, a
     .poll(() => sent('chenyn', 'linxm').at(-1)?.link)
     .toMatch(/poiname=人民大道 200 号&lat=31\.228\d+&lon=121\.478\d+&/)
   expect(app.errors).toEqual([])
-  line.close()
+  proxy.close()
 })
 
-it('gives a document its place in the folder of the chat, where others edit it and send it again', async () => {
+it('adds a document to the folder of the chat, from which the other person edits and sends it', async () => {
   const [lin, wu] = [await app.phoneOf('linxm'), await app.phoneOf('wujj')]
   await app.openChat(lin, 'wujj')
   await app.openChat(wu, 'linxm')

@@ -17,7 +17,7 @@ async function phoneOf(userName: string) {
     page,
     popup,
     button,
-    /** Turns single wheels from where they stand. */
+    /** Turns some wheels of the open picker. The others stay. */
     async turn(...values: string[]) {
       for (const name of values)
         await popup().getByRole('button', { name, exact: true }).dispatchEvent('click')
@@ -25,11 +25,11 @@ async function phoneOf(userName: string) {
       await popup().waitFor({ state: 'hidden' })
     },
     open: (path: string) => phone.goto(app.url + path),
-    told: (text: string) => phone.getByText(text).last().waitFor(),
+    seeText: (text: string) => phone.getByText(text).last().waitFor(),
   }
 }
 
-it('tells who gave a task that it is done', async () => {
+it('notifies the author of a task when it is done', async () => {
   const lin = await phoneOf('linxm')
   await lin.open('/work_order_packages/add/index')
   await lin.button('请选择').first().click()
@@ -40,7 +40,7 @@ it('tells who gave a task that it is done', async () => {
   await lin.button('结束时间').click()
   await lin.popup().getByText('星期三').waitFor()
   await lin.turn('7日', '18时')
-  // The wheels of the start open at the start, which is now.
+  // The picker opens at the start time, which is now.
   await lin.button('2025-03-05 10:00').click()
   await lin.turn('11时')
   await lin.button('2025-03-05 11:00').waitFor()
@@ -60,7 +60,7 @@ it('tells who gave a task that it is done', async () => {
   await slider.click({ position: { x: width - 1, y: height / 2 } })
   await chen.popup().getByText('100%', { exact: true }).waitFor()
   await chen.popup().getByRole('button', { name: '确定' }).click()
-  await chen.told('更新成功')
+  await chen.seeText('更新成功')
 
   await app.openChat(lin.phone, 'chenyn')
   await lin.page().getByText('已完成工单').waitFor()
@@ -69,7 +69,7 @@ it('tells who gave a task that it is done', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('shows a request for leave to its sender, and why it was refused', async () => {
+it('tells the requester of a leave why it was rejected', async () => {
   const chen = await phoneOf('chenyn')
   await chen.open('/examine_packages/examine/index')
   await chen.button('新增').click()
@@ -77,7 +77,7 @@ it('shows a request for leave to its sender, and why it was refused', async () =
   await chen.page().getByPlaceholder('请输入标题').fill('看牙')
   await chen.button('请选择').first().click()
   await chen.turn('10日', '9时')
-  // The end is looked for from the start on.
+  // The picker for the end time opens at the start time.
   await chen.button('请选择').first().click()
   await chen.popup().getByText('星期一').waitFor()
   await chen.turn('18时')
@@ -92,7 +92,7 @@ it('shows a request for leave to its sender, and why it was refused', async () =
   await lin.button('驳回').click()
   await lin.phone.getByPlaceholder('请输入内容').fill('当天发版，请改期')
   await lin.phone.getByRole('button', { name: '确认', exact: true }).click()
-  await lin.told('编辑成功')
+  await lin.seeText('编辑成功')
 
   await app.openChat(chen.phone, 'linxm')
   await chen.page().getByText('驳回原因：当天发版，请改期').waitFor()

@@ -10,7 +10,7 @@ const lists = import.meta.glob<PageRecord[]>('../src/{features,components}/*/pag
   import: 'pages',
 })
 
-it('opens the sign-in page with 76 KB, however many pages there are', () => {
+it('loads less than 76 KB for the sign-in page, independent of the number of pages', () => {
   const files = [...built('/index.html').matchAll(/"(\/assets\/[^"]+\.(?:js|css))"/g)].map(([, path]) =>
     built(path),
   )
@@ -18,7 +18,7 @@ it('opens the sign-in page with 76 KB, however many pages there are', () => {
   const size = files.reduce((sum, file) => sum + gzipSync(file).length, 0)
   expect(size / 1024).toBeLessThan(76)
 
-  // The lists of the others would grow with every page.
+  // Only the pages named below may be listed in these files. A list of all pages would grow with each new one.
   const pages = Object.values(lists).flatMap(pages => pages.map(({ component }) => String(component)))
   const names = pages.flatMap(page => /(\w+Page)\.vue/.exec(page)?.[1] ?? [])
   expect(names.length).toBeGreaterThan(50)
@@ -26,7 +26,7 @@ it('opens the sign-in page with 76 KB, however many pages there are', () => {
   expect(new Set(listed)).toEqual(new Set(['RegisterPage', 'CompanyRequestPage', 'ServerPage', 'TabPage']))
 })
 
-it('opens lists from a notice with a dozen files: on a weak line each of them counts', async () => {
+it('loads less than 16 scripts for lists that open from a notice, since each costs time on a slow connection', async () => {
   const app = await startApp()
   onTestFinished(app.close)
   const phone = await app.phoneOf('linxm')

@@ -1,7 +1,7 @@
 import { setMaxListeners } from 'node:events'
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 
-/** Node has no `WebSocket` of a browser, nor its window, which here remembers nothing. */
+/** Defines the browser's `WebSocket` and `window` for Node, with a storage that stays empty. */
 export async function emulateBrowser() {
   const { WebSocket } = await import('ws')
   const [window, document] = [new EventTarget(), new EventTarget()]
@@ -11,13 +11,13 @@ export async function emulateBrowser() {
   Object.assign(globalThis, { WebSocket, window, document, sessionStorage })
 }
 
-/** A way to a server that can fail as a phone's line does. */
+/** Starts a proxy to the server whose connections can fail. */
 export async function openFlakyProxy(port: number) {
   const pairs = new Set<[phone: Socket, server: Socket]>()
-  let isOut = false
+  let isOffline = false
   let rate = Infinity
   const proxy = createServer(phone => {
-    if (isOut) return phone.destroy()
+    if (isOffline) return phone.destroy()
     const server = connect(port, '127.0.0.1')
     const pair: [Socket, Socket] = [phone, server]
     pairs.add(pair)
@@ -40,17 +40,17 @@ export async function openFlakyProxy(port: number) {
   return {
     port: (proxy.address() as AddressInfo).port,
     cut,
-    /** No connection until `back`. */
+    /** Closes all connections, and refuses new ones until `goOnline`. */
     goOffline() {
-      isOut = true
+      isOffline = true
       cut()
     },
-    goOnline: () => (isOut = false),
-    /** Carries only so many bytes a second, each way. */
+    goOnline: () => (isOffline = false),
+    /** Limits the rate in each direction, in bytes per second. */
     limitRate: (bytes: number) => (rate = bytes),
-    /** What the phone says still arrives, but no answer comes back. The connection stays open. */
+    /** Requests still arrive, but their responses are lost. The connection stays open. */
     loseResponses: () => pairs.forEach(([phone, server]) => server.unpipe(phone).resume()),
-    /** The connection stays open, and nothing passes any more. */
+    /** No data arrives any more, but the connection stays open. */
     freeze: () =>
       pairs.forEach(([phone, server]) => {
         server.unpipe(phone).resume()

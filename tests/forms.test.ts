@@ -7,7 +7,7 @@ import { goBack, fillAccount, startApp, waitForTitle, top } from './app'
 const app = await startApp()
 afterAll(app.close)
 
-it('keeps a form and its open editor over reloads, and asks before they are lost', async () => {
+it('restores a form and its editor after reloads, and asks before changes are lost', async () => {
   const phone = await app.phoneOf('linxm')
   const page = () => top(phone)
   async function add() {
@@ -45,7 +45,7 @@ it('keeps a form and its open editor over reloads, and asks before they are lost
   expect(app.errors).toEqual([])
 })
 
-it('keeps a note over a reload, in the popup where it is written', async () => {
+it('restores a note in its popup after a reload', async () => {
   const phone = await app.phoneOf('linxm')
   const text = top(phone).locator('.van-popup textarea')
   await phone.goto(`${app.url}/knowledge_packages/knowledge/memo/index`)
@@ -58,7 +58,7 @@ it('keeps a note over a reload, in the popup where it is written', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('keeps a form whose session ran out, until the same user opens it again', async () => {
+it('restores a form after the session has expired, but only for the same user', async () => {
   const phone = await app.phoneOf('linxm')
   const heading = top(phone).getByPlaceholder('请输入标题')
   const open = () => phone.goto(`${app.url}/work_order_packages/add/index`)
@@ -83,7 +83,7 @@ it('keeps a form whose session ran out, until the same user opens it again', asy
   expect(app.errors).toEqual([])
 })
 
-it('gives what was written into one record to no other form of the same page', async () => {
+it('keeps the draft of one record out of other forms on the same page', async () => {
   const phone = await app.phoneOf('liusy')
   const remark = top(phone).getByPlaceholder('请输入备注说明')
   async function open(...steps: string[]) {
@@ -111,7 +111,7 @@ it('gives what was written into one record to no other form of the same page', a
   expect(app.errors).toEqual([])
 })
 
-it('gives what was written into one periodic task to no other', async () => {
+it('keeps the draft of one periodic task out of others', async () => {
   const phone = await app.phoneOf('linxm')
   const content = top(phone).getByPlaceholder('请输入内容')
   async function edit(task: string) {
@@ -140,7 +140,7 @@ it('gives what was written into one periodic task to no other', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('keeps what was written when somebody else was faster, and shows the record as it is now', async () => {
+it('keeps changes when somebody else has saved first, and shows the latest record', async () => {
   const { people, sessions } = app.services
   const idOf = (userName: string) => people.byUserName(userName).userId
   async function ask<Data>(userName: string, method: string, path: string, data?: object) {
@@ -167,7 +167,7 @@ it('keeps what was written when somebody else was faster, and shows the record a
     await top(phone).getByText('尚未保存').waitFor()
   }
   await describe('请填写内容', '每月一次')
-  // Meanwhile a file was added on another phone.
+  // In the meantime, a file was added on another phone.
   const { workOrderDetailId, title } = order
   const attachment = JSON.stringify([{ url: '/folders/1', name: '巡检表', type: '' }])
   await ask('linxm', 'PUT', '/modifyToWorkOrder', { workOrderDetailId, title, attachment, description: '' })
@@ -188,13 +188,13 @@ it('keeps what was written when somebody else was faster, and shows the record a
 })
 
 async function chooseCover(phone: Page, name = 'chat') {
-  const choosing = phone.waitForEvent('filechooser')
+  const chooser = phone.waitForEvent('filechooser')
   await top(phone).getByRole('button', { name: '上传图片' }).click()
-  await (await choosing).setFiles(`docs/${name}.webp`)
+  await (await chooser).setFiles(`docs/${name}.webp`)
   await top(phone).getByText(name).waitFor()
 }
 
-it.each<[what: string, path: string, named: string, add: (phone: Page) => Promise<unknown>, save: string]>([
+it.each<[what: string, path: string, title: string, add: (phone: Page) => Promise<unknown>, save: string]>([
   ["an article's cover", '/knowledge_packages/knowledge/publish', '面试提问清单', chooseCover, '确定'],
   [
     'somebody in a meeting',
@@ -209,32 +209,35 @@ it.each<[what: string, path: string, named: string, add: (phone: Page) => Promis
     },
     '修改会议',
   ],
-])('takes %s for no work of others when the answer was lost', async (_, path, named, add, save) => {
-  const { db } = app.services
-  const { id } = db
-    .prepare(`select id from records where kind in ('article', 'meeting') and instr(data, ?)`)
-    .get(`"${named}"`) as { id: string }
-  const phone = await app.phoneOf('linxm')
-  await phone.goto(`${app.url}${path}?id=${id}`)
-  const name = top(phone).getByRole('textbox').first()
-  await expect.poll(() => name.inputValue()).toBe(named)
-  await add(phone)
-  const isSaving = (url: URL) => /updRepository|addOrUpd/.test(url.pathname)
-  await phone.route(isSaving, async route => {
-    await route.fetch()
-    await route.abort()
-  })
-  await top(phone).getByRole('button', { name: save }).click()
-  await phone.getByText('网络异常').waitFor()
-  await phone.unroute(isSaving)
-  await name.fill(`${named}（新）`)
-  await top(phone).getByRole('button', { name: save }).click()
-  const stored = () => db.prepare('select data from records where id = ?').get(id) as { data: string }
-  await expect.poll(() => stored().data).toContain(`${named}（新）`)
-  expect(app.errors).toEqual([])
-})
+])(
+  'does not mistake %s for a change by somebody else after a lost response',
+  async (_, path, title, add, save) => {
+    const { db } = app.services
+    const { id } = db
+      .prepare(`select id from records where kind in ('article', 'meeting') and instr(data, ?)`)
+      .get(`"${title}"`) as { id: string }
+    const phone = await app.phoneOf('linxm')
+    await phone.goto(`${app.url}${path}?id=${id}`)
+    const name = top(phone).getByRole('textbox').first()
+    await expect.poll(() => name.inputValue()).toBe(title)
+    await add(phone)
+    const isSaving = (url: URL) => /updRepository|addOrUpd/.test(url.pathname)
+    await phone.route(isSaving, async route => {
+      await route.fetch()
+      await route.abort()
+    })
+    await top(phone).getByRole('button', { name: save }).click()
+    await phone.getByText('网络异常').waitFor()
+    await phone.unroute(isSaving)
+    await name.fill(`${title}（新）`)
+    await top(phone).getByRole('button', { name: save }).click()
+    const stored = () => db.prepare('select data from records where id = ?').get(id) as { data: string }
+    await expect.poll(() => stored().data).toContain(`${title}（新）`)
+    expect(app.errors).toEqual([])
+  },
+)
 
-it('lets the author choose when each of their phones has given an article a cover', async () => {
+it('lets the author choose between covers that were added on two phones', async () => {
   const { db } = app.services
   const { id } = db
     .prepare(`select id from records where kind = 'article' and instr(data, '2.1 版发布说明')`)

@@ -11,16 +11,16 @@ afterAll(() => app.close())
 const codeOf = (userName: string) => people.byUserName(userName).userCode
 const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(codeOf)
 
-let said = 0
-const say = (from: string, to: string, element: MessageElement) =>
-  chat.threads.append({ ID: `message-${++said}`, from, to, conversationType: TYPES.C2C, ...element })
+let messageCount = 0
+const appendMessage = (from: string, to: string, element: MessageElement) =>
+  chat.threads.append({ ID: `message-${++messageCount}`, from, to, conversationType: TYPES.C2C, ...element })
 const text = (words: string): MessageElement => ({ type: TYPES.TEXT, payload: { text: words } })
 
-/** What stands in the chat of two people, the newest last. */
-const last = (user: string, other: string, count: number) =>
+/** Contents of the last messages between two people, oldest first. */
+const lastPayloads = (user: string, other: string, count: number) =>
   chat.threads.history(user, TYPES.C2C + other, '', count).messageList.map(({ payload }) => payload)
 
-/** Puts a file of Chen into her chat with Lin. */
+/** Uploads a file of Chen, and sends it to Lin. */
 async function sendFile(name: string) {
   const form = new FormData()
   form.append('fileShowName', name)
@@ -30,65 +30,63 @@ async function sendFile(name: string) {
   const { data } = (await answer.json()) as { data: CloudFile }
   const file = { fileName: name, filePath: data.fileUrl, fileSize: 9, fileType: 'txt', fileId: data.pkid }
   const payload = { description: 'yunPan', extension: '', data: JSON.stringify(file) }
-  say(chen, lin, { type: TYPES.CUSTOM, payload })
+  appendMessage(chen, lin, { type: TYPES.CUSTOM, payload })
   return data.pkid
 }
 
-/** Ticks the newest messages. */
-async function choose(phone: Page, count: number) {
+async function selectNewest(phone: Page, count: number) {
   await top(phone).locator('.bubble').last().dispatchEvent('pointerdown')
   await phone.getByRole('button', { name: '多选' }).click()
-  const ticks = top(phone).locator('article').getByRole('checkbox')
-  await ticks.last().waitFor()
-  const all = await ticks.count()
-  for (let index = all - count; index < all; index++) await ticks.nth(index).click()
+  const checkboxes = top(phone).locator('article').getByRole('checkbox')
+  await checkboxes.last().waitFor()
+  const all = await checkboxes.count()
+  for (let index = all - count; index < all; index++) await checkboxes.nth(index).click()
 }
 
-/** Taps an entry of the bar and picks whom it goes to. */
 async function forward(phone: Page, name: string, receiver: string) {
   await top(phone).getByRole('button', { name }).click()
   await waitForTitle(phone, '选择会话')
   await top(phone).getByRole('button', { name: receiver }).first().click()
 }
 
-it('forwards several messages, and the one that failed alone', async () => {
-  say(chen, lin, text('第一条'))
+it('forwards several messages, and retries only the one that failed', async () => {
+  appendMessage(chen, lin, text('第一条'))
   const fileId = await sendFile('报价.txt')
-  say(chen, lin, text('第三条'))
+  appendMessage(chen, lin, text('第三条'))
   const phone = await app.phoneOf('linxm')
   await app.openChat(phone, 'chenyn')
-  await choose(phone, 3)
+  await selectNewest(phone, 3)
 
   const copies = '**/system/list/copyFile**'
   await phone.route(copies, route => route.abort())
   await forward(phone, '逐一转发', '赵子轩')
   await phone.getByText('消息转发失败').waitFor()
-  expect(last(zhao, lin, 2)).toEqual([{ text: '第一条' }, { text: '第三条' }])
-  const ticked = top(phone).getByRole('checkbox', { checked: true })
-  await expect.poll(() => ticked.count()).toBe(1)
+  expect(lastPayloads(zhao, lin, 2)).toEqual([{ text: '第一条' }, { text: '第三条' }])
+  const checkedBoxes = top(phone).getByRole('checkbox', { checked: true })
+  await expect.poll(() => checkedBoxes.count()).toBe(1)
 
   await phone.unroute(copies)
   await forward(phone, '逐一转发', '赵子轩')
   await phone.getByText('消息转发成功').waitFor()
   await expect.poll(() => top(phone).getByRole('checkbox').count()).toBe(0)
-  const [before, sent] = last(zhao, lin, 2) as [unknown, CustomMessagePayload]
+  const [before, sent] = lastPayloads(zhao, lin, 2) as [unknown, CustomMessagePayload]
   expect(before).toEqual({ text: '第三条' })
   const copy = JSON.parse(sent.data) as { fileId: string; fileName: string }
   expect(copy.fileName).toBe('报价.txt')
-  // Each chat has its own.
+  // Each chat has its own copy of the file.
   expect(copy.fileId).not.toBe(fileId)
-  expect(JSON.stringify(last(lin, chen, 2)[0])).toContain(fileId)
+  expect(JSON.stringify(lastPayloads(lin, chen, 2)[0])).toContain(fileId)
   expect(app.errors).toEqual([])
 })
 
-it('opens a history within a history level by level, and back', async () => {
-  say(zhao, lin, text('最里面的一条'))
+it('opens a forwarded history inside of another one, and goes back', async () => {
+  appendMessage(zhao, lin, text('最里面的一条'))
   const phone = await app.phoneOf('linxm')
   await app.openChat(phone, 'zhaozx')
-  await choose(phone, 1)
+  await selectNewest(phone, 1)
   await forward(phone, '合并转发', '赵子轩')
   await top(phone).getByText('林小满与赵子轩[聊天记录]').waitFor()
-  await choose(phone, 2)
+  await selectNewest(phone, 2)
   await forward(phone, '合并转发', '孙若溪')
   await phone.getByText('消息转发成功').waitFor()
 

@@ -15,7 +15,7 @@ async function openFriends(phone: Page) {
   await phone.waitForURL('**/friend-list/friends')
 }
 
-it('makes friends of people from two companies, and parts them again', async () => {
+it('lets people of two companies become friends, chat and block each other', async () => {
   const chen = await app.phoneOf('chenyn')
   const tang = await app.phoneOf('tangym')
   const { phonenumber = '' } = app.services.people.byUserName('tangym')

@@ -9,7 +9,7 @@ const tap = (phone: Page, name: string) =>
   top(phone).getByRole('button', { name, exact: true }).first().click()
 const confirm = (phone: Page) => phone.getByRole('button', { name: '确定', exact: true }).last().click()
 
-it('runs a group: a notice, a new member, a new owner, and its end', async () => {
+it('manages a group: a notice, a new member, a new owner, and the end', async () => {
   const { chat, people } = app.services
   const [lin, chen, sun] = ['linxm', 'chenyn', 'sunrx'].map(name => people.byUserName(name).userCode)
   const groupID = 'weekly-group'
@@ -40,7 +40,7 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   await waitForTitle(a, '选择联系人')
   await top(a).getByRole('button', { name: '选择联系人' }).first().click()
   await top(a).getByPlaceholder('搜索').waitFor()
-  // Those who belong to it already can't be taken out.
+  // Current members can't be deselected.
   await top(a).getByRole('button', { name: '陈一诺', pressed: true }).click()
   await top(a).getByPlaceholder('搜索').fill('孙若溪')
   await top(a).getByRole('button', { name: '孙若溪', pressed: false }).click()
@@ -83,7 +83,7 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   expect(app.errors).toEqual([])
 })
 
-it('shows who introduces a group what somebody else has written meanwhile', async () => {
+it("shows a conflict when somebody else has changed a group's introduction", async () => {
   const { chat, people } = app.services
   const group = { groupID: 'new', name: '新人', type: 'Work', memberIDs: [] }
   chat.groups.create(people.byUserName('linxm').userCode, group)

@@ -4,21 +4,21 @@ import { createInterface } from 'node:readline'
 import { setTimeout as pause } from 'node:timers/promises'
 import { freePort } from './freePort'
 
-/** On Debian `webkit2gtk-driver` and `xvfb`. */
+/** The Debian packages are `webkit2gtk-driver` and `xvfb`. */
 export const hasWebKit = ['WebKitWebDriver', 'Xvfb'].every(name => spawnSync('which', [name]).status === 0)
 
-/** Libraries ask for the name. Notices are what a tab on an iPhone lacks. */
-const asIPhone = [
+/** Some libraries check the user agent. Tabs on an iPhone have no notifications. */
+const browserOptions = [
   '--user-agent=Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.5 Mobile/15E148 Safari/604.1',
   '--features=-Notifications',
 ]
 
-const patience = 20_000
+const timeout = 20_000
 const elementKey = 'element-6066-11e4-a52e-4f735466cecf'
 
-/** The engine of iPhones, which shows what Chromium does not. It is private; its keyboard is a stand-in. */
+/** Opens the browser engine of iPhones, which has bugs that Chromium doesn't have. Its keyboard is simulated. */
 export async function openIPhone() {
-  // It takes a display that is free, and says which.
+  // Xvfb chooses a free display, and prints its number.
   const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1000x1000x24'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   })
@@ -30,7 +30,7 @@ export async function openIPhone() {
       DISPLAY: `:${display}`,
       GDK_BACKEND: 'x11',
       LIBGL_ALWAYS_SOFTWARE: '1',
-      // Containers have no room for it.
+      // The sandbox does not work in containers.
       WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
     },
     stdio: 'ignore',
@@ -45,9 +45,8 @@ export async function openIPhone() {
     if (!answer.ok) throw new Error(JSON.stringify(value))
     return value
   }
-  /** Tries until it works. */
-  async function until<Answer>(work: () => Promise<Answer>) {
-    for (const end = Date.now() + patience; ; await pause(100))
+  async function retry<Answer>(work: () => Promise<Answer>) {
+    for (const end = Date.now() + timeout; ; await pause(100))
       try {
         return await work()
       } catch (error) {
@@ -55,10 +54,10 @@ export async function openIPhone() {
       }
   }
 
-  const { sessionId } = await until(() =>
+  const { sessionId } = await retry(() =>
     call<{ sessionId: string }>('POST', '/session', {
       capabilities: {
-        alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation', ...asIPhone] } },
+        alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation', ...browserOptions] } },
       },
     }),
   )
@@ -67,9 +66,9 @@ export async function openIPhone() {
 
   const placeOf = async (id: string) => JSON.stringify(await call('GET', `${session}/element/${id}/rect`))
 
-  /** Does it with the first element of the XPath that shows, as soon as that is possible and it rests. */
-  const act = (xpath: string, action: string, body?: object) =>
-    until(async () => {
+  /** Applies an action to the first visible element of an XPath, as soon as the element stops moving. */
+  const applyAction = (xpath: string, action: string, body?: object) =>
+    retry(async () => {
       const found = await call<Record<string, string>[]>('POST', `${session}/elements`, {
         using: 'xpath',
         value: xpath,
@@ -85,16 +84,16 @@ export async function openIPhone() {
     })
 
   const go = (url: string) => call('POST', `${session}/url`, { url })
-  /** Runs the body of a function on the page, which may be asynchronous. */
+  /** Runs the body of a function on the page. It may use `await`. */
   const run = <Answer>(script: string, ...args: unknown[]) =>
     call<Answer>('POST', `${session}/execute/sync`, { script, args })
 
   return {
     go,
     run,
-    /** Opens a page of the app on a screen for fingers, with the keyboard down. */
+    /** Opens a page with a simulated touch screen and keyboard. */
     async goWithKeyboard(url: string) {
-      // What is set on a page without the app lasts when the app is written into it.
+      // Opens an empty page first: properties that are set there stay when the app is written into it.
       await go(new URL('/api/none', url).href)
       await run(
         `history.replaceState(null, '', arguments[0])
@@ -107,7 +106,7 @@ export async function openIPhone() {
         url,
       )
     },
-    /** The keyboard covers the page up to this height (px), as Safari's does. */
+    /** Covers this height (px) of the page, like Safari's keyboard does. */
     raiseKeyboard: (height: number) =>
       run(
         `visualViewport.height = innerHeight - arguments[0]
@@ -115,9 +114,9 @@ export async function openIPhone() {
         await new Promise(requestAnimationFrame)`,
         height,
       ),
-    see: (xpath: string) => act(xpath, ''),
-    tap: (xpath: string) => act(xpath, 'click', {}),
-    type: (xpath: string, text: string) => act(xpath, 'value', { text }),
+    see: (xpath: string) => applyAction(xpath, ''),
+    tap: (xpath: string) => applyAction(xpath, 'click', {}),
+    type: (xpath: string, text: string) => applyAction(xpath, 'value', { text }),
     async close() {
       await call('DELETE', session).catch(() => {})
       driver.kill()

@@ -11,7 +11,7 @@ const card = (phone: Page, text: string) =>
 const cards = (phone: Page) => top(phone).getByRole('article').locator('h3').allTextContents()
 const tab = (phone: Page, name: string) => top(phone).getByRole('tab', { name, exact: true })
 
-it('keeps what matters in one list, where it is pinned, starred, found and done', async () => {
+it('adds key items from a chat and a form, which can be pinned, rated, found and completed', async () => {
   const lin = await app.phoneOf('linxm')
   await app.openChat(lin, 'chenyn')
   await sendText(lin, '周五前把合同发给海川商贸')
@@ -31,7 +31,7 @@ it('keeps what matters in one list, where it is pinned, starred, found and done'
   await top(lin).getByPlaceholder('请输入重点内容').fill('  ')
   await button(lin, '确定').click()
   await top(lin).getByText('请输入重点内容', { exact: true }).waitFor()
-  // A long text with the signs that addresses are made of.
+  // A long text with characters that have a meaning in URLs.
   await top(lin)
     .getByPlaceholder('请输入重点内容')
     .fill(`预算 100% & 税=?#${'很长'.repeat(450)}`)

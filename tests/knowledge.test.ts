@@ -9,7 +9,7 @@ afterAll(app.close)
 const { people } = app.services
 const popup = (phone: Page) => top(phone).locator('.van-popup').filter({ visible: true })
 
-it('shares an article with a colleague, who reads it and says so', async () => {
+it('shares an article with a colleague, who likes and comments on it', async () => {
   const [lin, zhao] = await Promise.all([app.phoneOf('linxm'), app.phoneOf('zhaozx')])
   await openTab(lin, '工作台')
   await top(lin).getByRole('button', { name: '智库 团队的知识与经验' }).click()
@@ -40,7 +40,7 @@ it('shares an article with a colleague, who reads it and says so', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('publishes an article for two colleagues, once its auditor is content, and for nobody else', async () => {
+it('publishes an article for two colleagues only, after the auditor has passed it', async () => {
   const chen = await app.phoneOf('chenyn')
   await openTab(chen, '工作台')
   await top(chen).getByRole('button', { name: '智库 团队的知识与经验' }).click()
@@ -68,7 +68,7 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   await top(chen).getByRole('button', { name: '发布', exact: true }).click()
   await waitForTitle(chen, '智库')
 
-  // The auditor rejects it from the chat.
+  // The auditor rejects the article from the chat.
   const lin = await app.phoneOf('linxm')
   await app.openChat(lin)
   const cards = top(lin).locator('.notice-card', { hasText: '断线重连' })
@@ -78,7 +78,6 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   await popup(lin).getByRole('button', { name: '确认' }).click()
   await cards.getByText('审核状态：已拒绝').waitFor()
 
-  // Its author reads why, and mends it.
   await top(chen).getByRole('tab', { name: '我的' }).click()
   await top(chen).getByRole('tab', { name: '审核不通过' }).click()
   await top(chen).getByText('审核不通过：请补充数据').waitFor()
@@ -103,7 +102,7 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   await task.getByText('系统自动提醒').click()
   await top(zhao).getByText('第一种最省电').waitFor()
 
-  // Someone else has the address, and asks a helper too.
+  // Others can't open the address, nor find the article by a question.
   const wu = await app.phoneOf('wujj')
   await wu.goto(new URL(address.pathname + address.search, wu.url()).href)
   await wu.getByText('该内容不存在或您无权查看').waitFor()
@@ -115,7 +114,7 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   expect(app.errors).toEqual([])
 })
 
-it('keeps notes as they were typed, and takes articles off the shelf', async () => {
+it('shows notes exactly as they were typed, and withdraws articles', async () => {
   const lin = await app.phoneOf('linxm')
   await lin.goto(new URL('/knowledge_packages/knowledge/memo/index', lin.url()).href)
   await top(lin).getByRole('button', { name: '新增' }).click()

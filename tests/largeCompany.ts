@@ -2,7 +2,7 @@ import type { Services } from '../server/services'
 
 export const newStaffCount = 2000
 
-/** Gives the sales department of the sample company 2,000 more people: 新同事1 and so on. */
+/** Adds 2,000 people to the marketing department of the sample company: 新同事1 and so on. */
 export function addStaff({ people, db }: Services) {
   const chief = people.accounts.find({ where: { userName: 'huangyt' } })!
   db.transaction(() => {

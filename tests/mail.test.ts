@@ -8,7 +8,7 @@ afterAll(app.close)
 
 const addressOf = (userName: string) => `${userName}@chenguang.example`
 
-/** A phone that shows the mail home. */
+/** Opens a phone at the start page of the mail. */
 async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await openTab(phone, '工作台')
@@ -41,12 +41,12 @@ async function finish(
   note = button === '发送' ? '发送成功' : '保存成功',
 ) {
   await top(phone).getByRole('button', { name: button, exact: true }).click()
-  // The list behind the form says the same of earlier mails.
+  // The list behind the form may show this text for earlier mails.
   await phone.getByText(note).last().waitFor()
   await top(phone).getByRole('heading', { name: '发送邮件' }).waitFor({ state: 'detached' })
 }
 
-it('takes a mail with a file to a colleague, who answers it and forwards it', async () => {
+it('sends a mail with files to a colleague, who replies and forwards it', async () => {
   const lin = await phoneOf('linxm')
   await openBox(lin, '发件箱')
   await top(lin).getByRole('button', { name: '新增' }).click()
@@ -66,16 +66,16 @@ it('takes a mail with a file to a colleague, who answers it and forwards it', as
     .fill(`孙若溪 <${addressOf('sunrx')}>`)
   const files = ['展位, 3楼.xlsx', 'README', '说明.txt']
   for (const name of files) {
-    const choosing = lin.waitForEvent('filechooser')
+    const chooser = lin.waitForEvent('filechooser')
     await top(lin).getByRole('button', { name: '上传文件' }).click()
     await top(lin).getByRole('button', { name: '文件夹' }).click()
-    await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(name) })
+    await (await chooser).setFiles({ name, mimeType: '', buffer: Buffer.from(name) })
     await top(lin)
       .getByText(name.replace(/\.\w+$/, ''), { exact: true })
       .waitFor()
   }
   await write(lin, '请确认位置')
-  // What was written and chosen is there again after a reload.
+  // The form keeps its changes after a reload.
   await lin.reload()
   await top(lin)
     .getByRole('button', { name: `移除${addressOf('chenyn')}` })
@@ -122,11 +122,11 @@ it('takes a mail with a file to a colleague, who answers it and forwards it', as
   await openMail(lin, '回复-展位图 <1>')
   await top(lin).getByText('位置很好').waitFor()
   await goBack(lin)
-  // It is no longer among the unread ones.
+  // By default, the inbox only shows unread mails.
   await top(lin).getByText('回复-展位图 <1>').waitFor({ state: 'detached' })
 })
 
-it('gives a draft back whole, and says when a mail did not arrive', async () => {
+it('restores all fields of a draft, and shows when a mail was not delivered', async () => {
   const phone = await phoneOf('zhengkx')
   await openBox(phone, '草稿箱')
   await top(phone).getByRole('button', { name: '新增' }).click()
@@ -134,7 +134,7 @@ it('gives a draft back whole, and says when a mail did not arrive', async () => 
   await top(phone).getByPlaceholder('请输入抄送人').fill(addressOf('liusy'))
   await top(phone).getByPlaceholder('请输入主题').fill('合同')
   await write(phone, '第一稿')
-  // Ends the field, not the mail.
+  // Enter must not send the mail.
   await top(phone).getByPlaceholder('请输入主题').press('Enter')
   await finish(phone, '草稿')
 
@@ -159,7 +159,7 @@ it('gives a draft back whole, and says when a mail did not arrive', async () => 
   await top(phone).getByText(missing).waitFor()
 })
 
-it('shows a mail full of scripts and styles without harm', async () => {
+it('shows a mail with harmful scripts and styles safely', async () => {
   const { services } = app
   const zhou = services.people.byUserName('zhoumy')
   const mails = mailsOf(services)
@@ -191,7 +191,7 @@ it('shows a mail full of scripts and styles without harm', async () => {
   expect(await text.evaluate(element => getComputedStyle(element).backgroundColor)).toBe('rgb(255, 0, 0)')
   expect((await top(phone).getByText('只限今天').boundingBox())!.height).toBeGreaterThan(10)
   expect((await text.boundingBox())!.height).toBeGreaterThan(10)
-  // A tap meets the app, not the mail that would like to cover it.
+  // The mail doesn't cover the buttons of the app.
   await top(phone).getByRole('button', { name: '转发' }).click()
   await waitForTitle(phone, '发送邮件')
   await write(phone, '是骗局')
@@ -200,22 +200,22 @@ it('shows a mail full of scripts and styles without harm', async () => {
   await goBack(phone)
   await openMail(phone, '回复-优惠')
   await top(phone).getByText('是骗局').waitFor()
-  // The quoted header says who wrote it, whatever style sheet comes behind.
+  // Style sheets of a quoted mail can't change its header.
   const writer = top(phone).getByText(`周明远 <${addressOf('zhoumy')}>`)
-  const looks = await writer.evaluate(element => [
+  const styles = await writer.evaluate(element => [
     getComputedStyle(element).fontSize,
     getComputedStyle(element, '::after').content,
   ])
-  expect(looks).toEqual(['14px', 'none'])
+  expect(styles).toEqual(['14px', 'none'])
   expect(loaded).toEqual([])
-  // The mail has covered it.
+  // The mail covers this button, so the test presses a key instead.
   await top(phone).getByRole('button', { name: '外部图片，点击显示' }).first().press('Enter')
   await vi.waitFor(() => expect(loaded.toSorted()).toEqual(['a', 'b']))
   expect(await phone.title()).not.toBe('harm')
   expect(app.errors).toEqual([])
 })
 
-it('lets someone without an account bind one on the way to a first mail', async () => {
+it('lets a user without a mail account add one while writing the first mail', async () => {
   const phone = await phoneOf('hejs')
   await openBox(phone, '收件箱')
   await top(phone).getByRole('button', { name: '新增' }).click()
@@ -237,7 +237,7 @@ it('lets someone without an account bind one on the way to a first mail', async 
   await top(phone).getByPlaceholder('请输入收件人').fill(addressOf('linxm'))
   await top(phone).getByPlaceholder('请输入主题').fill('你好')
   await write(phone, '第一封')
-  // On another phone.
+  // The account is disabled on another phone.
   const mails = mailsOf(app.services)
   const he = app.services.people.byUserName('hejs')
   mails.accounts.setStatus(he, mails.accounts.senders(he)[0].id, 0)

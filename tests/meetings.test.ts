@@ -16,7 +16,6 @@ const button = (phone: Page, name: string) => top(phone).getByRole('button', { n
 const go = (phone: Page, path: string) =>
   phone.goto(new URL(`/subPackages/meeting/${path}`, phone.url()).href)
 
-/** Asks the company server as someone. */
 async function ask(userName: string, path: string, body?: BodyInit) {
   const Authorization = app.services.sessions.start(app.services.people.byUserName(userName).userId)
   const method = body === undefined ? 'GET' : 'POST'
@@ -27,13 +26,13 @@ async function ask(userName: string, path: string, body?: BodyInit) {
   })
   return (await answer.json()).data
 }
-const record = (userName: string, meetingId: string) => ask(userName, `detail/${meetingId}`)
+const loadMeeting = (userName: string, meetingId: string) => ask(userName, `detail/${meetingId}`)
 
-/** The recordings, in the order in which people hear them. */
-const soundsOf = (attachment: string) =>
+/** Loads the recordings of a meeting, in the order of playback. */
+const loadRecordings = (attachment: string) =>
   Promise.all(attachment.split(',').map(async address => (await fetch(address)).blob()))
 
-/** How long a recording is, and when Chromium's microphone beeps in it: twice a second. */
+/** Returns the length of a recording, and when it beeps: Chromium's fake microphone does so twice a second. */
 async function beepsOf(phone: Page, sound: Blob) {
   const bytes = [...new Uint8Array(await sound.arrayBuffer())]
   return phone.evaluate(async bytes => {
@@ -48,21 +47,21 @@ async function beepsOf(phone: Page, sound: Blob) {
   }, bytes)
 }
 
-/** Waits until so many seconds are recorded. A busy machine shows not every one. */
-const recorded = (phone: Page, seconds: number) =>
+/** Waits until this many seconds are recorded. On a busy machine, the page skips some. */
+const waitForRecording = (phone: Page, seconds: number) =>
   top(phone)
     .getByText(new RegExp(`当前录音时长：0:(0[${seconds}-9]|[1-5])`))
     .waitFor()
 
-it('plans, records and writes down a meeting, whatever happens to the line and the app', async () => {
-  // linxm plans it with chenyn and zhaozx.
+it('plans, records and transcribes a meeting in spite of connection failures and a restart', async () => {
+  // linxm creates the meeting with chenyn and zhaozx.
   const lin = await app.phoneOf('linxm')
   await go(lin, 'create')
   await top(lin).getByPlaceholder('请输入会议主题').fill('发布评审')
   await top(lin).getByText('请选择开始时间').click()
-  // In three minutes: everybody is reminded at once.
+  // The meeting starts in three minutes, so everybody is reminded at once.
   const { yy, M, d, h, m } = dateFormats(Date.now() + 180_000)
-  // Over an hour's end the minute lies far down its wheel, out of sight.
+  // The minute may be out of sight on its wheel, so the option is clicked without scrolling.
   for (const text of [`${yy}年`, `${M}月`, `${d}日`, `${h}时`, `${m}分`])
     await lin.getByText(text, { exact: true }).last().dispatchEvent('click')
   await lin.getByRole('button', { name: '确认' }).click()
@@ -84,17 +83,17 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   const { id } = created()!
   for (const userName of ['linxm', 'chenyn', 'zhaozx']) {
     const { userCode } = app.services.people.byUserName(userName)
-    const told = () =>
+    const reminderCount = () =>
       app.services.db
         .prepare(`select count(*) as count from chat_message where receiver = ? and payload like ?`)
         .get(userCode, `%${id}%meeting_remind%`) as { count: number }
-    await expect.poll(() => told().count).toBe(1)
+    await expect.poll(() => reminderCount().count).toBe(1)
   }
 
-  // chenyn records it on a line that will fail, while the speech service is away.
+  // chenyn records over a bad connection, while the speech service is down.
   speech.isAway = true
-  const line = await openFlakyProxy(Number(new URL(app.url).port))
-  const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
+  const proxy = await openFlakyProxy(Number(new URL(app.url).port))
+  const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${proxy.port}`)
   await go(chen, `meetingStart?id=${id}&maxDuration=2`)
   await button(chen, '会议开始').click()
   await chen.getByRole('button', { name: '是', exact: true }).click()
@@ -106,25 +105,25 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await zhao.getByText('当前正在录音，请等待其他人结束后在进行录音').waitFor()
   expect(await button(zhao, '结束录音').count()).toBe(0)
 
-  await recorded(chen, 5)
+  await waitForRecording(chen, 5)
   let uploads = 0
   await chen.route('**/uploadMeetingFile', route => {
-    if (++uploads === 2) line.goOffline()
+    if (++uploads === 2) proxy.goOffline()
     return route.continue()
   })
   await button(chen, '结束录音').click()
   await button(chen, '重新上传').waitFor()
-  expect((await record('linxm', id)).attachment.split(',')).toHaveLength(1)
+  expect((await loadMeeting('linxm', id)).attachment.split(',')).toHaveLength(1)
   await chen.close()
 
-  line.goOnline()
+  proxy.goOnline()
   const again = await chen.context().newPage()
-  await again.goto(`http://127.0.0.1:${line.port}`)
-  // Once all has arrived, others may record.
-  await expect.poll(async () => (await record('linxm', id)).status).toBe(1)
-  const sounds = await soundsOf((await record('linxm', id)).attachment)
+  await again.goto(`http://127.0.0.1:${proxy.port}`)
+  // Others can record once all parts of the recording have arrived.
+  await expect.poll(async () => (await loadMeeting('linxm', id)).status).toBe(1)
+  const sounds = await loadRecordings((await loadMeeting('linxm', id)).attachment)
   expect(sounds.length).toBeGreaterThan(2)
-  // Nothing is missing in them, nor between them.
+  // No sound is missing in the recordings or between them.
   const heard = await Promise.all(sounds.map(async sound => beepsOf(lin, sound)))
   let length = 0
   const times: number[] = []
@@ -136,7 +135,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   const pauses = [...times, length].map((time, index) => time - (times[index - 1] ?? 0))
   expect(Math.max(...pauses)).toBeLessThan(0.8)
 
-  // linxm ends it, after a question, for all who have it open.
+  // linxm ends the meeting for everybody, after a confirmation.
   await go(lin, `meetingStart?id=${id}`)
   await button(lin, '结束会议').click()
   await lin.getByText('结束会议？所有人的会议都会结束').waitFor()
@@ -144,7 +143,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await zhao.getByText('会议已结束').waitFor()
   expect(await button(zhao, '结束会议').count()).toBe(0)
 
-  // The words come where they were waited for, as soon as the speech service is back.
+  // The text replaces the placeholders as soon as the speech service works again.
   await go(lin, `meetingDetails?id=${id}`)
   const transcript = top(lin).getByRole('textbox', { name: '音频内容:' })
   const waiting = sounds.map((_, index) => `录音${index + 1}：等待语音识别，暂无文字`)
@@ -154,7 +153,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   const words = (await Promise.all(sounds.map(fakeTranscript))).join('\n')
   await expect.poll(() => transcript.inputValue(), { timeout: 20_000 }).toBe(words)
 
-  // linxm corrects the transcript and accepts the minutes.
+  // linxm corrects the transcript and accepts the generated minutes.
   await transcript.fill('版本周五发布。由一诺通知客户。')
   await button(lin, 'AI整理').click()
   await lin.getByRole('button', { name: 'AI上传' }).click()
@@ -172,22 +171,22 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await go(sun, `meetingDetails?id=${id}`)
   await sun.getByText('该会议不存在或您未参加').waitFor()
   expect(app.errors).toEqual([])
-  line.close()
+  proxy.close()
 })
 
-it('keeps what a memo has recorded when the app is closed in the middle, also without a line', async () => {
+it('keeps the recording of a memo when the app is closed offline', async () => {
   const lin = await app.phoneOf('linxm')
   const memos = async () =>
     (await ask('linxm', 'list?status=2&meetingType=2')).list as { meetingId: string }[]
-  const known = await memos()
+  const earlierMemos = await memos()
   await go(lin, 'quickMeeting')
   await button(lin, '开始录音').waitFor()
   await lin.waitForLoadState('networkidle')
-  // Whoever only looks leaves nothing behind.
-  expect(await memos()).toEqual(known)
+  // Opening the page does not create a memo.
+  expect(await memos()).toEqual(earlierMemos)
   await lin.context().route('**/addOrUpd', route => route.abort())
   await button(lin, '开始录音').click()
-  await recorded(lin, 6)
+  await waitForRecording(lin, 6)
   await lin.reload()
   await lin.getByText('录音已中断，已保存').waitFor()
   await lin.close()
@@ -195,17 +194,18 @@ it('keeps what a memo has recorded when the app is closed in the middle, also wi
   const again = await lin.context().newPage()
   await lin.context().unroute('**/addOrUpd')
   await again.goto(app.url)
-  // After a failure the app waits for half a minute.
-  const patient = { timeout: 60_000 }
-  await expect.poll(async () => (await memos()).length, patient).toBe(known.length + 1)
-  const attachment = async () => (await record('linxm', (await memos())[0].meetingId)).attachment as string
-  await expect.poll(attachment, patient).not.toBe('')
-  const [sound] = await soundsOf(await attachment())
+  // After a failure, the app waits half a minute before it retries.
+  const longTimeout = { timeout: 60_000 }
+  await expect.poll(async () => (await memos()).length, longTimeout).toBe(earlierMemos.length + 1)
+  const attachment = async () =>
+    (await loadMeeting('linxm', (await memos())[0].meetingId)).attachment as string
+  await expect.poll(attachment, longTimeout).not.toBe('')
+  const [sound] = await loadRecordings(await attachment())
   const { length } = await beepsOf(again, sound)
   expect(length).toBeGreaterThan(1)
 })
 
-it('begins to record after two requests, however much is stored', async () => {
+it('starts a recording with two requests, however many recordings there are', async () => {
   const form = { meetingName: '长会', stime: '2099-01-01 10:00' }
   const meetingId: string = await ask('linxm', 'addOrUpd', JSON.stringify(form))
   await ask('linxm', 'changeStatus', JSON.stringify({ meetingId, status: 1 }))
@@ -218,7 +218,7 @@ it('begins to record after two requests, however much is stored', async () => {
   const lin = await app.phoneOf('linxm')
   await go(lin, `meetingStart?id=${meetingId}`)
   await button(lin, '开始录音').waitFor()
-  // The page has read how long the stored sounds are.
+  // The page has finished loading the lengths of the recordings.
   await lin.waitForLoadState('networkidle')
   const requests: string[] = []
   lin.on('request', request => requests.push(new URL(request.url()).pathname))
@@ -228,25 +228,25 @@ it('begins to record after two requests, however much is stored', async () => {
     `/api/office/meeting/detail/${meetingId}`,
     '/api/office/meeting/changeStatus',
   ])
-  await recorded(lin, 1)
+  await waitForRecording(lin, 1)
   await button(lin, '结束录音').click()
   await lin.getByText('所有录音上传完成').waitFor()
 
-  // Who leaves before it has begun is not recorded.
+  // If the user leaves before the recording starts, it is cancelled.
   const status = (code: number) => (request: Request) => !!request.postData()?.includes(`"status":${code}`)
   let answer = () => {}
   await lin.route('**/changeStatus', route => (answer = () => void route.continue()), { times: 1 })
-  const asked = lin.waitForRequest(status(3))
+  const started = lin.waitForRequest(status(3))
   await button(lin, '开始录音').click()
-  await asked
+  await started
   await goBack(lin)
   await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
-  const released = lin.waitForRequest(status(1))
+  const cancelled = lin.waitForRequest(status(1))
   answer()
-  await released
+  await cancelled
 })
 
-it('leaves a meeting once its notes are stored, and asks when the line is out', async () => {
+it('leaves a meeting after its notes are saved, and asks if that fails', async () => {
   const form = { meetingName: '站会', stime: '2099-01-01 10:00' }
   const meetingId: string = await ask('linxm', 'addOrUpd', JSON.stringify(form))
   const lin = await app.phoneOf('linxm')
@@ -261,23 +261,23 @@ it('leaves a meeting once its notes are stored, and asks when the line is out', 
   await lin.context().unroute('**/api/**')
   await goBack(lin)
   await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
-  expect((await record('linxm', meetingId)).remark).toContain('改到周五')
+  expect((await loadMeeting('linxm', meetingId)).remark).toContain('改到周五')
 
-  // So does the page to which the reminder leads, also when the user goes on to the meeting.
+  // The details page also saves changes when the user leaves it or joins the meeting from there.
   const subject = top(lin).getByRole('textbox', { name: '主题：' })
   await go(lin, `meetingDetails?id=${meetingId}`)
   await subject.fill('晨会')
   await button(lin, '进入').click()
   await button(lin, '会议开始').waitFor()
-  expect((await record('linxm', meetingId)).meetingName).toBe('晨会')
+  expect((await loadMeeting('linxm', meetingId)).meetingName).toBe('晨会')
   await goBack(lin)
   await button(lin, '进入').waitFor()
   await subject.fill('晚会')
   await goBack(lin)
   await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
-  expect((await record('linxm', meetingId)).meetingName).toBe('晚会')
+  expect((await loadMeeting('linxm', meetingId)).meetingName).toBe('晚会')
 
-  // A transcript that is corrected once more after a lost answer does not stand twice.
+  // Correcting a transcript again after a lost response does not duplicate it.
   await ask('linxm', 'addOrUpd', JSON.stringify({ meetingId, attachmentText: '明天开回\n在三楼', status: 2 }))
   await go(lin, `meetingDetails?id=${meetingId}`)
   const transcript = top(lin).getByRole('textbox', { name: '音频内容:' })
@@ -292,10 +292,10 @@ it('leaves a meeting once its notes are stored, and asks when the line is out', 
   await transcript.fill('明天开会\n在四楼')
   await button(lin, '保存').click()
   await lin.getByText('修改成功').waitFor()
-  expect((await record('linxm', meetingId)).attachmentText).toBe('明天开会\n在四楼')
+  expect((await loadMeeting('linxm', meetingId)).attachmentText).toBe('明天开会\n在四楼')
 })
 
-it('keeps what others add to the notes while somebody writes, also when the app is reloaded meanwhile', async () => {
+it('merges notes that others have added while the user was writing, also after a reload', async () => {
   const remark = '<p>周五开会</p>'
   const form = { meetingName: '周会', stime: '2099-01-01 10:00', remark }
   const meetingId: string = await ask('linxm', 'addOrUpd', JSON.stringify(form))
@@ -310,5 +310,5 @@ it('keeps what others add to the notes while somebody writes, also when the app 
   await text.getByText('周四开会').waitFor()
   await button(lin, '保存').click()
   await top(lin).getByText('在三楼').waitFor()
-  expect((await record('linxm', meetingId)).remark).toBe('<p>周四开会</p><p>在三楼</p>')
+  expect((await loadMeeting('linxm', meetingId)).remark).toBe('<p>周四开会</p><p>在三楼</p>')
 })

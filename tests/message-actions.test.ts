@@ -11,8 +11,8 @@ const [linxm, chenyn, zhaozx] = ['linxm', 'chenyn', 'zhaozx'].map(name => people
 const message = (phone: Page, text: string) =>
   top(phone).getByRole('article').filter({ hasText: text }).last()
 
-/** Chooses an entry of the menu that a held finger opens. */
-async function act(phone: Page, text: string, entry: string) {
+/** Opens the menu of a message with a long press, and chooses an entry. */
+async function chooseAction(phone: Page, text: string, entry: string) {
   await message(phone, text).locator('.bubble').dispatchEvent('pointerdown')
   await phone.locator('menu').getByRole('button', { name: entry }).click()
 }
@@ -35,7 +35,7 @@ function sendFile(
   })
 }
 
-it('answers a photo with a quote, and sends a recalled text anew', async () => {
+it('replies to a photo, and edits a recalled message', async () => {
   const [lin, chen] = [await app.phoneOf('linxm'), await app.phoneOf('chenyn')]
   await app.openChat(lin, 'chenyn')
   await app.openChat(chen, 'linxm')
@@ -55,12 +55,12 @@ it('answers a photo with a quote, and sends a recalled text anew', async () => {
 
   await sendText(lin, '三点开会')
   await message(chen, '三点开会').waitFor()
-  await act(chen, '三点开会', '撤回')
+  await chooseAction(chen, '三点开会', '撤回')
   await chen.getByText('仅本人能操作').waitFor()
-  await act(chen, '三点开会', '回复')
+  await chooseAction(chen, '三点开会', '回复')
   const quote = top(chen).getByRole('button', { name: '取消回复' })
   await quote.waitFor()
-  await act(lin, '三点开会', '撤回')
+  await chooseAction(lin, '三点开会', '撤回')
   await top(chen).getByText('对方撤回了一条消息').waitFor()
   await quote.waitFor({ state: 'detached' })
   await top(lin).getByRole('button', { name: '重新编辑' }).click()
@@ -71,7 +71,7 @@ it('answers a photo with a quote, and sends a recalled text anew', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('calls members of a group by name, and pins for all of them', async () => {
+it('mentions members of a group, and pins messages for all of them', async () => {
   const groupID = 'actions-group'
   chat.groups.create(linxm, { groupID, name: '发布小组', type: 'Work', memberIDs: [chenyn, zhaozx] })
   const open = async (name: string) => {
@@ -96,20 +96,20 @@ it('calls members of a group by name, and pins for all of them', async () => {
 
   sendFile('file-message', groupID, TYPES.GROUP, '排期.xlsx', '/files/missing.xlsx')
   await message(zhao, '排期.xlsx').waitFor()
-  await act(zhao, '排期.xlsx', '置顶')
+  await chooseAction(zhao, '排期.xlsx', '置顶')
   await message(lin, '赵子轩置顶了消息').waitFor()
   await expect.poll(() => [...chat.pins.unread(people.byUserName('chenyn'), groupID)]).toHaveLength(1)
-  await act(lin, '排期.xlsx', '置顶')
+  await chooseAction(lin, '排期.xlsx', '置顶')
   await lin.getByText('该消息已经置顶').waitFor()
 
-  // What its owner tells everyone is pinned by itself.
+  // Messages from the group's owner to everybody are pinned automatically.
   await messageField(lin).pressSequentially('@')
   await lin.getByRole('button', { name: '所有人' }).click()
   await messageField(lin).pressSequentially('今晚发布')
   await top(lin).getByRole('button', { name: '发送', exact: true }).click()
   await message(zhao, '林小满置顶了消息').waitFor()
   await chen.getByRole('button', { name: '发布小组' }).getByText('[@所有人]').waitFor()
-  await act(lin, '今晚发布', '撤回')
+  await chooseAction(lin, '今晚发布', '撤回')
   await expect.poll(() => [...chat.pins.unread(people.byUserName('chenyn'), groupID)]).toHaveLength(1)
   expect(app.errors).toEqual([])
 })

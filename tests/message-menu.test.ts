@@ -5,7 +5,7 @@ import { messageField, sendText, startApp, top } from './app'
 const app = await startApp()
 afterAll(() => app.close())
 
-it('keeps the menu of a message open while others arrive, and follows them afterwards', async () => {
+it('keeps the menu of a message open while new messages arrive, and then scrolls to them', async () => {
   const [lin, chen] = [await app.phoneOf('linxm'), await app.phoneOf('chenyn')]
   await app.openChat(lin, 'chenyn')
   await app.openChat(chen, 'linxm')
@@ -25,7 +25,7 @@ it('keeps the menu of a message open while others arrive, and follows them after
   expect(app.errors).toEqual([])
 })
 
-it('says that the user is not in a group, before and after they were taken out', async () => {
+it('shows that the user has been removed from a group', async () => {
   const { chat, people } = app.services
   const [linxm, chenyn] = ['linxm', 'chenyn'].map(name => people.byUserName(name).userCode)
   const { groupID } = chat.groups.list(chenyn).find(({ name }) => name === '客户端小组')!

@@ -17,7 +17,7 @@ async function phoneOf(userName: string) {
       await button('保存').last().click()
       await phone.getByText('保存成功').waitFor()
     },
-    async follow(hint: string) {
+    async openNotice(hint: string) {
       await app.openChat(phone)
       await top(phone).getByText(`提示：${hint}`).last().click()
       await waitForTitle(phone, '工单详情')
@@ -26,7 +26,7 @@ async function phoneOf(userName: string) {
   }
 }
 
-it("keeps a deadline that was picked on New Year's Eve, from a trip too, and sends the job back", async () => {
+it('keeps a deadline over the turn of the year and in another time zone, and reopens the to-do', async () => {
   const lin = await phoneOf('linxm')
   await lin.phone.goto(`${app.url}/subPackages/upcoming/choose-person`)
   await top(lin.phone).getByText('选择新的负责人').first().click()
@@ -40,15 +40,15 @@ it("keeps a deadline that was picked on New Year's Eve, from a trip too, and sen
   await lin.phone.getByText('新建工单成功').waitFor()
 
   const chen = await phoneOf('chenyn')
-  await chen.follow('您有新的工单')
+  await chen.openNotice('您有新的工单')
   await top(chen.phone).getByText('2026-01-01 00:30:00').waitFor()
   await top(chen.phone).getByLabel('工单进度').click()
   await chen.popup.getByRole('radio', { name: '100%' }).click()
   await chen.save()
 
-  const abroad = await lin.phone.context().newCDPSession(lin.phone)
-  await abroad.send('Emulation.setTimezoneOverride', { timezoneId: 'America/New_York' })
-  await lin.follow('工单待复核')
+  const browserSession = await lin.phone.context().newCDPSession(lin.phone)
+  await browserSession.send('Emulation.setTimezoneOverride', { timezoneId: 'America/New_York' })
+  await lin.openNotice('工单待复核')
   await top(lin.phone).getByLabel('备注说明').fill('也发给老客户')
   await lin.button('保存').click()
   await lin.phone.getByText('保存成功').waitFor()
@@ -58,7 +58,7 @@ it("keeps a deadline that was picked on New Year's Eve, from a trip too, and sen
   await lin.save()
   await top(lin.phone).getByRole('tab', { name: '进行中' }).waitFor()
 
-  await chen.follow('请继续处理工单')
+  await chen.openNotice('请继续处理工单')
   await top(chen.phone).getByText('2026-01-01 00:30:00').waitFor()
   expect(await top(chen.phone).getByLabel('备注说明').inputValue()).toBe('也发给老客户')
   expect(app.errors).toEqual([])

@@ -9,8 +9,8 @@ afterAll(app.close)
 const { people, push, sessions } = app.services
 
 /**
- * Has a notice of someone's message appear on Lin's phone, and taps it: it opens the chat over whatever
- * shows, but for the list of conversations, which needs none.
+ * Sends a push notice to Lin's phone and taps it, which opens the chat on top of the current page. Don't call this at
+ * the list of conversations, where no notices are shown.
  */
 async function followNotice(phone: Page, from: string) {
   const [sender, lin] = [from, 'linxm'].map(userName => people.byUserName(userName))
@@ -20,8 +20,8 @@ async function followNotice(phone: Page, from: string) {
   await waitForTitle(phone, sender.nickName)
 }
 
-it('opens at the sign-in page without a session, also when an address names another', async () => {
-  // Shared articles open for guests, where the build names an account for them.
+it('opens the sign-in page without a session, whatever the address', async () => {
+  // Guests can only open shared articles if the build has an account for guests.
   for (const path of ['/subPackages/TUI-Chat/chat', '/knowledge_packages/knowledge/details?shareType=app']) {
     const phone = await app.openPhone(path)
     await phone.waitForURL('**/tui_packages/TUI-Login/login')
@@ -29,14 +29,14 @@ it('opens at the sign-in page without a session, also when an address names anot
   }
 })
 
-it('remembers who is signed in', async () => {
+it('keeps the user signed in after a reload', async () => {
   const phone = await app.phoneOf('chenyn')
   await phone.reload()
   await top(phone).getByText('陈一诺').waitFor()
   expect(app.errors).toEqual([])
 })
 
-it('keeps covered pages as they were, through arrows, browser back and a reload', async () => {
+it('restores covered pages with the back buttons of app and browser, and after a reload', async () => {
   const phone = await app.phoneOf('linxm')
   await openTab(phone, '我')
   for (const from of ['chenyn', 'zhaozx', 'sunrx']) {
@@ -61,7 +61,7 @@ it('keeps covered pages as they were, through arrows, browser back and a reload'
   expect(app.errors).toEqual([])
 })
 
-it('gives a page that is opened by its address nothing of the one that stood there before', async () => {
+it('does not restore the state of another page when a page is opened by its address', async () => {
   const phone = await app.phoneOf('linxm')
   await app.openChat(phone, 'gaoyh')
   await messageField(phone).fill('周五前核对三月的报销单据')
@@ -79,7 +79,7 @@ it('gives a page that is opened by its address nothing of the one that stood the
   await phone.context().close()
 })
 
-it('leaves nothing open when the session ends', async () => {
+it('closes all pages when the session ends', async () => {
   const phone = await app.phoneOf('linxm')
   await openTab(phone, '我')
   await followNotice(phone, 'chenyn')
@@ -89,7 +89,7 @@ it('leaves nothing open when the session ends', async () => {
   await expect.poll(() => phone.locator('section.page').count()).toBe(1)
 })
 
-it('takes up a newer app when its own files are gone', async () => {
+it('reloads to get a newer version if its own files are gone', async () => {
   const phone = await app.phoneOf('linxm')
   await openTab(phone, '我')
   await phone.route('**/assets/**', route => route.fulfill({ status: 404 }))
@@ -98,19 +98,19 @@ it('takes up a newer app when its own files are gone', async () => {
   await reload
 })
 
-it('signs in, and opens a page at the next tap, though their files got lost on the way', async () => {
+it('signs in and opens pages although requests for their files have failed', async () => {
   const phone = await app.openPhone('/')
-  /** Until the app starts anew. Only older browsers keep code as lost. */
-  const lose = (file: string) => {
+  /** Blocks a file until the app is reloaded, like older browsers, which don't repeat a failed import. */
+  const blockFile = (file: string) => {
     let isLost = true
     phone.on('request', request => (isLost &&= !request.isNavigationRequest()))
     return phone.route(`**/assets/${file}`, route => (isLost ? route.abort() : route.continue()))
   }
-  await lose('TabPage-*.js')
+  await blockFile('TabPage-*.js')
   await fillAccount(phone, 'chenyn')
   await phone.getByRole('button', { name: '登录', exact: true }).click()
   await openTab(phone, '我')
-  await lose('WebViewPage-*.js')
+  await blockFile('WebViewPage-*.js')
   const reload = phone.waitForEvent('domcontentloaded')
   await phone.getByRole('button', { name: '隐私政策' }).click()
   await reload
@@ -118,7 +118,7 @@ it('signs in, and opens a page at the next tap, though their files got lost on t
   await phone.getByRole('button', { name: '隐私政策' }).click()
   await waitForTitle(phone, '隐私政策')
 
-  // A file that is gone for good causes only one reload.
+  // A file that stays missing causes only one reload.
   await goBack(phone)
   await phone.route('**/assets/ClockInPage-*.js', route => route.fulfill({ status: 404 }))
   const secondReload = phone.waitForEvent('domcontentloaded')

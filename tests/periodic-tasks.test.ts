@@ -38,7 +38,7 @@ it('reminds colleagues in their chats, at once and each month', async () => {
   await openReminder(chen, '写周报 <b>')
   await waitForTitle(chen, '成果汇报')
 
-  // The same each month, for those who are left.
+  // Changes the task to a monthly reminder, and removes one of the people.
   await card(lin, '写周报').getByRole('button', { name: '被提醒人列表' }).click()
   await waitForTitle(lin, '被提醒人列表')
   await top(lin).getByPlaceholder('搜索').fill('陈')
@@ -53,13 +53,13 @@ it('reminds colleagues in their chats, at once and each month', async () => {
   await button(lin, '确定').click()
   await field(lin, '触发时间：').getByText('请选择触发时间').waitFor()
   await button(lin, '31').click()
-  // Phone browsers do so by themselves when the user was elsewhere for a while.
+  // Phone browsers reload pages that were in the background for a while.
   await lin.reload()
   await top(lin).getByText('提醒时间会默认为该月份最后一天').waitFor()
   await button(lin, '确定').click()
   await card(lin, '写周报').getByText('状态：启用').waitFor()
 
-  // Two who see it switched on switch it off.
+  // Two users can switch the task off, although the second sees an old state.
   const zhou = await app.phoneOf('zhoumy')
   await zhou.goto(lin.url())
   await card(zhou, '写周报').getByText('状态：启用').waitFor()

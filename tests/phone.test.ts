@@ -7,14 +7,14 @@ import { waitForPluginCall, runInShell, emitPluginEvent } from './androidShell'
 const app = await startApp()
 afterAll(app.close)
 
-/** Another app comes to the front. */
+/** Simulates that another app comes to the front. */
 const hide = (phone: Page) =>
   phone.evaluate(() => {
     Object.defineProperty(document, 'visibilityState', { value: 'hidden', configurable: true })
     document.dispatchEvent(new Event('visibilitychange'))
   })
 
-it('raises a notice of a message in the background; a tap opens the chat, and the back button leaves it', async () => {
+it('shows a notification for a message in the background, which opens the chat, and supports the back button', async () => {
   const phone = await app.phoneOf('linxm')
   await runInShell(phone)
   await phone.reload()
@@ -48,7 +48,7 @@ it('raises a notice of a message in the background; a tap opens the chat, and th
   await top(phone).getByRole('button', { name: '返回' }).click()
   await expect.poll(clock).toBe('LIGHT')
 
-  // There the clock lies on the system's own background.
+  // Older browsers leave the colour of the status bar to the system.
   await phone.addInitScript(() => Object.defineProperty(navigator, 'userAgent', { value: 'Chrome/139.0' }))
   await phone.goto(`${app.url}/subPackages/socialCircle/index`)
   await top(phone).getByText('商友圈').waitFor()
@@ -56,7 +56,7 @@ it('raises a notice of a message in the background; a tap opens the chat, and th
   expect(app.errors).toEqual([])
 })
 
-it('enlarges a picture of an article, and saves it in the album after a long press', async () => {
+it('enlarges a picture of an article, and saves it after a long press', async () => {
   const { records } = articlesOf(app.services)
   const { id } = records.find({ where: { title: '消息接口的压测报告' } })!
   records.change(id, { content: '<p><img src="/icon.svg"></p>' })
@@ -73,7 +73,7 @@ it('enlarges a picture of an article, and saves it in the album after a long pre
   expect(app.errors).toEqual([])
 })
 
-it('restores a form and the text in its editor after the phone has ended the app in the background', async () => {
+it('restores a form and its editor after the system has stopped the app in the background', async () => {
   const first = await app.phoneOf('linxm')
   async function open(phone: Page) {
     await runInShell(phone)

@@ -5,7 +5,7 @@ import { addStaff, newStaffCount } from './largeCompany'
 const app = await startApp()
 afterAll(app.close)
 
-it('makes a group of four that everyone in it finds', async () => {
+it('creates a group of four people, which only they can find', async () => {
   const lin = await app.phoneOf('linxm')
   await lin.goto(`${app.url}/tui_group_packages/group/new-create-group`)
   await top(lin).getByRole('button', { name: '确定' }).click()
@@ -30,7 +30,7 @@ it('makes a group of four that everyone in it finds', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('picks among thousands of colleagues, by department and by name', async () => {
+it('selects people among thousands of colleagues, by department and by name', async () => {
   addStaff(app.services)
   const lin = await app.phoneOf('linxm')
   await lin.goto(`${app.url}/common_packages/Organization-user/index`)
@@ -55,7 +55,7 @@ it('picks among thousands of colleagues, by department and by name', async () =>
   expect(app.errors).toEqual([])
 })
 
-it('does not scroll the page when a list of choices opens', async () => {
+it('does not scroll the page when a picker opens', async () => {
   const lin = await app.phoneOf('linxm')
   await lin.goto(`${app.url}/subPackages/university/expert/index`)
   const industry = top(lin).getByRole('button', { name: '软件和信息技术服务' })

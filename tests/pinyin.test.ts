@@ -4,7 +4,7 @@ import { startApp, top } from './app'
 const app = await startApp()
 afterAll(app.close)
 
-it('saves nothing before pinyin has become a word, and loses no word that is still being composed', async () => {
+it('waits for the end of a pinyin composition before saving, and keeps unfinished words', async () => {
   const phone = await app.phoneOf('linxm')
   const keyboard = await phone.context().newCDPSession(phone)
   const compose = (text: string) =>
@@ -25,7 +25,7 @@ it('saves nothing before pinyin has become a word, and loses no word that is sti
     key: 'Enter',
     windowsVirtualKeyCode: 229,
   })
-  // A click without a tap: on iPhones the focus stays in the field.
+  // Clicks without a touch: on iPhones, the focus stays in the field when a button is tapped.
   await button('确定').dispatchEvent('click')
   await top(phone).getByText('项目ppt', { exact: true }).waitFor()
 
@@ -39,7 +39,7 @@ it('saves nothing before pinyin has become a word, and loses no word that is sti
   await open('/tui_group_packages/group/new-create-group')
   await top(phone).getByPlaceholder('输入好友名称').tap()
   await compose('zzz')
-  // With new results under the finger, the tap would choose somebody else.
+  // If the results changed under the finger, the tap would select somebody else.
   await top(phone).getByText('周明远').tap()
   await button('确定（1人）').waitFor()
   await top(phone).getByText('高远航').dispatchEvent('click')

@@ -6,7 +6,7 @@ import { goBack, openTab, startApp, waitForTitle, top } from './app'
 const app = await startApp()
 afterAll(app.close)
 
-/** A phone that shows the projects. */
+/** Opens a phone at the list of projects. */
 async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await openTab(phone, '我')
@@ -37,8 +37,7 @@ async function phoneOf(userName: string) {
       if (role === 'checkbox') await popup.getByRole('button', { name: '确定' }).click()
       await popup.first().waitFor({ state: 'detached' })
     },
-    /** Answers the question for a reason. */
-    async answer(reason: string) {
+    async enterReason(reason: string) {
       await page().locator('.question').getByPlaceholder('请输入描述').fill(reason)
       await page().locator('.question').getByRole('button', { name: '确认' }).click()
       await phone.getByText('操作成功').waitFor()
@@ -46,13 +45,13 @@ async function phoneOf(userName: string) {
   }
 }
 
-/** What someone was told of projects: 0 to review, 1 passed, 2 published. */
-const told = (userName: string) =>
+/** Types of the notices that a user got about projects: 0 to review, 1 passed, 2 published. */
+const noticeTypesOf = (userName: string) =>
   noticesTo(app.services, userName)
     .filter(({ description }) => description === 'planTips')
     .map(({ type }) => type)
 
-it('has a project passed by two reviewers in turn, and done by two people', async () => {
+it('publishes a project after two reviews, and completes it with the reports of two people', async () => {
   const lin = await phoneOf('linxm')
   await lin.page().getByRole('button', { name: '新增' }).click()
   await lin.page().getByText('项目分解').waitFor()
@@ -75,17 +74,17 @@ it('has a project passed by two reviewers in turn, and done by two people', asyn
   }
   await lin.save()
   await lin.card('展会准备').getByText('黄雅婷').waitFor()
-  expect(['huangyt', 'zhoumy', 'chenyn'].map(told)).toEqual([[0], [], []])
+  expect(['huangyt', 'zhoumy', 'chenyn'].map(noticeTypesOf)).toEqual([[0], [], []])
 
   for (const reviewer of ['huangyt', 'zhoumy']) {
     const phone = await phoneOf(reviewer)
     await app.openChat(phone.phone)
     await phone.page().getByText('待你审核').last().click()
     await phone.act('展会准备', '通过')
-    await phone.answer('同意')
+    await phone.enterReason('同意')
     await phone.card('展会准备').getByRole('button', { name: '通过' }).waitFor({ state: 'detached' })
   }
-  expect(['zhoumy', 'linxm', 'chenyn', 'sunrx'].map(told)).toEqual([[0, 2], [1], [2], [2]])
+  expect(['zhoumy', 'linxm', 'chenyn', 'sunrx'].map(noticeTypesOf)).toEqual([[0, 2], [1], [2], [2]])
 
   for (const userName of ['chenyn', 'sunrx']) {
     const { phone, page, card, ...doer } = await phoneOf(userName)
@@ -97,10 +96,10 @@ it('has a project passed by two reviewers in turn, and done by two people', asyn
     await page().getByText('100%', { exact: true }).waitFor()
     await doer.save()
     await page().getByText('请上传附件').waitFor()
-    const choosing = phone.waitForEvent('filechooser')
+    const chooser = phone.waitForEvent('filechooser')
     await page().getByText('上传文件').click()
     await page().getByText('文件夹').click()
-    await (await choosing).setFiles({ name: '验收.txt', mimeType: 'text/plain', buffer: Buffer.from('完成') })
+    await (await chooser).setFiles({ name: '验收.txt', mimeType: 'text/plain', buffer: Buffer.from('完成') })
     await page().getByText('验收').waitFor()
     await page().locator('.van-field', { hasText: '支出金额' }).getByRole('textbox').fill('250.5')
     await doer.save()
@@ -116,7 +115,7 @@ it('has a project passed by two reviewers in turn, and done by two people', asyn
   expect(await lin.page().getByText('250.5元').count()).toBe(2)
   await goBack(lin.phone)
 
-  // The chat with someone of the project begins with its card, which leads back to it.
+  // Opening a chat from a project sends the project's card, which links back to it.
   await lin.card('展会准备').getByRole('button', { name: '周明远' }).click()
   await lin.page().getByText('把项目发送给周明远？').waitFor()
   await lin.page().locator('.question').getByRole('button', { name: '确定' }).click()

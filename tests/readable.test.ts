@@ -11,12 +11,12 @@ afterAll(app.close)
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
-/** What stands on the page and can't be read or has no name: its colours or the rule, and an example. */
+/** Returns elements with a low contrast, and controls without a name. Runs in the page. */
 const findProblems = async () => {
   const { axe } = window as unknown as {
     axe: { run: (area: object, options: object) => Promise<AxeResults> }
   }
-  // The letters in drawings are large enough for a lesser contrast.
+  // Letters in drawings are large, so a contrast of 3 is enough for them.
   const large = '.letters'
   const { violations } = await axe.run(
     { exclude: ['.van-toast'] },
@@ -40,7 +40,7 @@ const findProblems = async () => {
   )
 }
 
-it('shows on every page what everybody can read, and names what can be tapped', async () => {
+it('has enough contrast on every page, and a name for every control', async () => {
   const { people, db } = app.services
   const idOf = (kind: string) =>
     (db.prepare('select id from records where kind = ? order by created desc').get(kind) as { id: string }).id
@@ -60,7 +60,7 @@ it('shows on every page what everybody can read, and names what can be tapped', 
     ...pages.keys(),
   ].filter(path => path !== '/dev/components')
   const problems = new Map<string, string>()
-  async function look() {
+  async function checkPages() {
     const phone = await app.phoneOf('linxm')
     for (let path = paths.shift(); path; path = paths.shift()) {
       await phone.goto(new URL(path, phone.url()).href)
@@ -70,11 +70,11 @@ it('shows on every page what everybody can read, and names what can be tapped', 
       for (const problem of await phone.evaluate(findProblems)) problems.set(problem, path)
     }
   }
-  await Promise.all([look(), look(), look(), look()])
+  await Promise.all([checkPages(), checkPages(), checkPages(), checkPages()])
   expect([...problems].map(([problem, path]) => `${path}: ${problem}`)).toEqual([])
 })
 
-it('tells screen readers that a popup has opened, what a notice says, and which record a button opens', async () => {
+it('tells screen readers about popups, toasts and the records that buttons open', async () => {
   const phone = await app.phoneOf('linxm')
   const tap = (name: string) => top(phone).getByRole('button', { name, exact: true }).click()
   await tap('更多操作')
@@ -86,7 +86,7 @@ it('tells screen readers that a popup has opened, what a notice says, and which 
 
   await phone.goto(new URL('/custom_packages/list/index', phone.url()).href)
   await top(phone).getByText('绿野酒店').waitFor()
-  // Playwright computes the names of buttons in another way than the browser.
+  // Playwright computes the names of buttons in its own way, so the browser is asked.
   const browser = await phone.context().newCDPSession(phone)
   const { nodes } = await browser.send('Accessibility.getFullAXTree')
   const names = nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => String(name?.value))

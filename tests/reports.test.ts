@@ -44,13 +44,12 @@ async function phoneOf(userName: string) {
       await popup.getByText('评审').click()
       await popup.getByText('测试', { exact: true }).click()
       await popup.locator('.van-field').filter({ hasText: '完成任务数' }).getByRole('textbox').fill(tasks)
-      // Phone browsers do so by themselves when the user was elsewhere for a while.
+      // Phone browsers reload pages that were in the background for a while.
       if (reload) await phone.reload()
       await inPopup('确定').click()
-      // Among the earlier answers, and in what goes out.
+      // The last table is the form, below earlier answers.
       await page().getByRole('cell', { name: tasks, exact: true }).last().waitFor()
     },
-    /** Saves by the button with this name. */
     async finish(action: '暂存' | '提交') {
       await button(action).click()
       await popup.getByText(`确认${action}成果汇报吗？`).waitFor()
@@ -65,7 +64,7 @@ async function phoneOf(userName: string) {
   }
 }
 
-it('brings a report with a filled form to its receivers, who discuss it', async () => {
+it('sends a report with a question form to its receivers, who comment on it', async () => {
   const sun = await phoneOf('sunrx')
   await sun.openReports()
   await sun.choose('写汇报成果')
@@ -83,15 +82,15 @@ it('brings a report with a filled form to its receivers, who discuss it', async 
   await lin.openCard('sunrx', '支付接口上线')
   await waitForTitle(lin.phone, '成果汇报')
   await lin.page().getByRole('cell', { name: '评审,测试' }).waitFor()
-  const say = async (text: string) => {
+  const writeComment = async (text: string) => {
     await lin.page().getByLabel('评论').fill(text)
     await lin.button('发送').click()
     await lin.page().getByRole('article').getByText(text, { exact: true }).waitFor()
   }
   await goBack(lin.phone)
   await lin.phone.getByText('请评论并超过5个字').waitFor()
-  await say('辛苦大家了')
-  // A finger on the comments scrolls the page.
+  await writeComment('辛苦大家了')
+  // Dragging on the comments scrolls the page.
   await lin.phone.setViewportSize({ width: 375, height: 420 })
   const comment = lin.page().getByRole('article').getByText('辛苦大家了')
   await comment.scrollIntoViewIfNeeded()
@@ -109,7 +108,7 @@ it('brings a report with a filled form to its receivers, who discuss it', async 
     expect(await receiver.page().getByText('支付接口上线').count()).toBe(1)
   }
 
-  // The writer has nothing to say about it.
+  // Only receivers have to comment before they leave the page.
   await sun.openCard('linxm', '支付接口上线')
   await waitForTitle(sun.phone, '成果汇报')
   await goBack(sun.phone)
@@ -122,11 +121,11 @@ it('brings a report with a filled form to its receivers, who discuss it', async 
   expect(app.errors).toEqual([])
 })
 
-it('keeps a draft with its answers, until it is submitted', async () => {
+it('keeps a draft and its answers until the report is submitted', async () => {
   const chen = await phoneOf('chenyn')
   await chen.openReports()
   await chen.choose('写汇报成果')
-  // The receivers and the type of the last report.
+  // The receivers are those of the last report.
   await chen.page().getByText('赵子轩,吴俊杰').waitFor()
   await chen.page().getByPlaceholder('请输入标题').fill('离线消息进展')
   await chen.write('重发已完成')
@@ -139,18 +138,18 @@ it('keeps a draft with its answers, until it is submitted', async () => {
   await restarted.choose('草稿箱')
   await restarted.phone.getByText('离线消息进展').click()
   await restarted.page().getByText('重发已完成').waitFor()
-  // Meanwhile its title changes on the first phone.
+  // In the meantime, the title is changed on the first phone.
   await chen.choose('草稿箱')
   await chen.phone.getByText('离线消息进展').click()
   await chen.page().getByPlaceholder('请输入标题').fill('离线消息都已送达')
   await chen.finish('暂存')
   await restarted.button('显示/隐藏').click()
   await restarted.fillForm('29')
-  // The first answer was wrong.
+  // Removes the answers that were already in the draft.
   await restarted.page().getByRole('button', { name: '移除表单 1' }).click()
   await restarted.confirm()
   await restarted.page().getByRole('button', { name: '移除表单 2' }).waitFor({ state: 'detached' })
-  // No answer comes until the phone gives up, though the draft is kept.
+  // The server stores the draft, but its response is lost.
   const draft = '**/report/v1/edit'
   await restarted.phone.route(draft, route => route.fetch().then(() => route.abort()))
   await restarted.button('暂存').click()
@@ -169,7 +168,7 @@ it('keeps a draft with its answers, until it is submitted', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('opens a report of another kind on its own page', async () => {
+it('opens a report from another client on its own page', async () => {
   const { people, chat } = app.services
   const [lin, zhou] = ['linxm', 'zhoumy'].map(people.byUserName, people)
   const sample = app.services.db

@@ -8,8 +8,8 @@ afterAll(app.close)
 const submit = (phone: Page) => phone.getByRole('button', { name: '登录', exact: true }).click()
 const onTabPage = (phone: Page) => phone.waitForURL('**/pages/tabbar/tabbar')
 const stored = (phone: Page) => phone.evaluate(() => JSON.stringify(localStorage))
-/** All that the app holds and shows: storage, stores, pages and popups. */
-const everything = (phone: Page) =>
+/** Everything that the app stores and shows: storage, stores, pages and popups. */
+const storedAndShown = (phone: Page) =>
   phone.evaluate(() => {
     const { __vue_app__: app } = document.querySelector('#app') as unknown as {
       __vue_app__: { config: { globalProperties: { $pinia: { state: { value: object } } } } }
@@ -18,7 +18,7 @@ const everything = (phone: Page) =>
     return JSON.stringify([localStorage, sessionStorage, history.state, stores]) + document.body.innerHTML
   })
 const codes = ['linxm', 'zhaozx'].map(name => app.services.people.byUserName(name).userCode)
-const formerCompany = ['晨光科技', '赵子轩', '客户端小组', ...codes]
+const formerCompanyTexts = ['晨光科技', '赵子轩', '客户端小组', ...codes]
 
 async function signOut(phone: Page) {
   await openTab(phone, '我')
@@ -27,7 +27,7 @@ async function signOut(phone: Page) {
   await phone.getByText('欢迎使用Morvanta').waitFor()
 }
 
-it('signs in by account, and after a refusal with a new captcha', async () => {
+it('signs in by account, with a new captcha after a failure', async () => {
   const phone = await app.openPhone()
   const captcha = phone.getByAltText('图片验证码')
   const first = await captcha.getAttribute('src')
@@ -39,7 +39,7 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
   await phone.getByText('账号或密码错误').waitFor()
   await expect.poll(() => captcha.getAttribute('src')).not.toBe(first)
 
-  // A tap selects what was typed for the former picture.
+  // A tap on the field selects the old answer, so typing replaces it.
   await phone.getByPlaceholder('请输入验证码').tap()
   await phone.keyboard.type(fixedCode)
   expect(await phone.getByPlaceholder('请输入验证码').inputValue()).toBe(fixedCode)
@@ -48,7 +48,8 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
   await onTabPage(phone)
   expect(await stored(phone)).toContain('陈一诺')
 
-  // Signed out without a line, the phone tells the server once it has one again, even if that is before it knew.
+  // If the user signs out offline, the phone ends the session as soon as it is online again, and retries if that
+  // fails.
   const token = await phone.evaluate(() => JSON.parse(localStorage.token) as string)
   await openTab(phone, '我')
   await top(phone).getByText('退出登录').waitFor()
@@ -67,7 +68,7 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('signs in where the browser refuses to store anything', async () => {
+it('signs in although the browser blocks all storage', async () => {
   const phone = await app.openPhone()
   await phone.addInitScript(() => {
     const refuse = () => {
@@ -84,7 +85,7 @@ it('signs in where the browser refuses to store anything', async () => {
   await phone.context().close()
 })
 
-it('keeps the sign-in page as it was when the session can not be loaded', async () => {
+it("keeps the sign-in form if the session can't be loaded", async () => {
   const phone = await app.openPhone()
   await phone.route('**/api/getInfo*', route => route.abort())
   await fillAccount(phone, 'chenyn')
@@ -93,7 +94,7 @@ it('keeps the sign-in page as it was when the session can not be loaded', async 
   await expect.poll(() => stored(phone)).not.toContain('token')
   expect(await phone.getByPlaceholder('请输入用户名').inputValue()).toBe('chenyn')
 
-  // An app that was closed before the session was loaded asks again.
+  // If the app was closed before it had loaded the user's data, the user has to sign in again.
   const { people, sessions } = app.services
   const reopened = await app.openPhone('/', { token: sessions.start(people.byUserName('chenyn').userId) })
   await reopened.getByText('欢迎使用Morvanta').waitFor()
@@ -119,7 +120,7 @@ it('signs in with a browser from 2020', async () => {
   await top(phone).getByText('客户端小组').waitFor()
 })
 
-it('needs little for the first screen', async () => {
+it('loads little for the first screen', async () => {
   const phone = await app.openPhone()
   await phone.getByAltText('图片验证码').waitFor()
   const sizes = await phone.evaluate(() =>
@@ -128,12 +129,12 @@ it('needs little for the first screen', async () => {
       .filter(({ name }) => /\.(js|css)$/.test(name))
       .map(entry => (entry as PerformanceResourceTiming).encodedBodySize),
   )
-  // One script and its styles. What only other pages need loads with them.
+  // Two scripts and the styles. Other pages load their own files.
   expect(sizes.length).toBeLessThanOrEqual(3)
   expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(90_000)
 })
 
-it('signs in by SMS code, lets the user choose the company, switch it and sign out', async () => {
+it('signs in by SMS code, chooses and switches the company, and signs out', async () => {
   const phone = await app.openPhone()
   await phone.getByRole('button', { name: '手机号登录' }).click()
   const form = phone.locator('#MobileLogin')
@@ -141,10 +142,10 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   await form.getByPlaceholder('请输入手机号').fill('\u202d+86 138 0000 0002\u202c')
   await form.getByText('获取验证码', { exact: true }).click()
   await form.getByText('秒后重发').waitFor()
-  // The code still holds for the number that it was sent to.
+  // The code stays valid while the same number is entered again.
   for (const number of ['1380000000', '13800000002']) await form.getByPlaceholder('请输入手机号').fill(number)
   await form.getByPlaceholder('请输入验证码').fill(fixedCode)
-  // The code holds once, though the answer may get lost.
+  // A code can only be used once, but a retry after a lost response works.
   const login = '**/api/login'
   await phone.route(login, async route => {
     await route.fetch()
@@ -158,20 +159,20 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   await phone.getByText('晨光科技').click()
   await onTabPage(phone)
   await top(phone).getByText('客户端小组').waitFor()
-  let held = await everything(phone)
-  for (const name of formerCompany) expect(held).toContain(name)
+  let held = await storedAndShown(phone)
+  for (const name of formerCompanyTexts) expect(held).toContain(name)
 
   await openTab(phone, '我')
   await top(phone).getByText('切换公司').click()
   await expect.poll(() => stored(phone)).toContain('linxm.hc')
   await expect.poll(() => stored(phone)).toContain('唐一鸣')
   await top(phone).getByText('暂无会话,尝试下拉刷新列表').waitFor()
-  held = await everything(phone)
-  for (const name of formerCompany) expect(held).not.toContain(name)
+  held = await storedAndShown(phone)
+  for (const name of formerCompanyTexts) expect(held).not.toContain(name)
 
   await signOut(phone)
   await expect.poll(() => stored(phone)).toBe('{"permission":"{}"}')
-  expect(await everything(phone)).not.toContain('海川商贸')
+  expect(await storedAndShown(phone)).not.toContain('海川商贸')
   expect(app.errors).toEqual([])
 })
 
@@ -191,11 +192,11 @@ it('signs in and out in all windows', async () => {
   await onTabPage(phone)
   await top(phone).getByRole('button', { name: '我的' }).getByText('子轩').waitFor()
 
-  // The sign-in page's address ends no session.
+  // Opening the address of the sign-in page does not end the session.
   await other.goto(`${app.url}/tui_packages/TUI-Login/login`)
   await onTabPage(other)
 
-  // The chat that was open is still ahead in the history: it opens no second sign-in page.
+  // The closed chat is still in the browser's history. Going forward must not open a second sign-in page.
   await top(phone).getByText('客户端小组').click()
   await waitForTitle(phone, '客户端小组')
   await goBack(phone)
@@ -208,7 +209,7 @@ it('signs in and out in all windows', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('offers a choice of companies from three on, and leaves with all that is open', async () => {
+it('lets users with three companies choose, and closes all pages of the old one', async () => {
   const { people } = app.services
   const { personId } = people.accounts.find({ where: { userName: 'chenyn' } })!
   for (const companyCode of ['HC', 'MV']) {
@@ -229,6 +230,6 @@ it('offers a choice of companies from three on, and leaves with all that is open
   ])
   await phone.getByText('海川商贸').click()
   await top(phone).getByText('暂无会话,尝试下拉刷新列表').waitFor()
-  const held = await everything(phone)
-  for (const name of [...formerCompany, '选择切换的公司']) expect(held).not.toContain(name)
+  const held = await storedAndShown(phone)
+  for (const name of [...formerCompanyTexts, '选择切换的公司']) expect(held).not.toContain(name)
 })

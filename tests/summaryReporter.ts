@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import type { Reporter, TestModule } from 'vitest/node'
 
-/** Ends the run with one plain line for whoever reads only that, and leaves the names of failed files for a second try. */
-export default class ClosingLine implements Reporter {
+/** Prints a summary in the last line, and stores the failed files for a second run. */
+export default class SummaryReporter implements Reporter {
   onTestRunEnd(modules: readonly TestModule[]) {
     const tests = modules.flatMap(module => [...module.children.allTests()])
     const count = (state: string) => tests.filter(test => test.result().state === state).length

@@ -8,15 +8,15 @@ afterAll(app.close)
 
 const userOf = (userName: string) => app.services.people.byUserName(userName)
 
-it('raises row, badge and total with a message, until it is read', async () => {
+it('moves a conversation up and counts its unread messages until they are read', async () => {
   const phone = await app.phoneOf('linxm')
   const row = top(phone).locator('li').filter({ hasText: '黄雅婷' })
   const badge = row.locator('.unread')
   const total = top(phone).getByRole('tab', { name: '消息' })
-  const counted = async () => Number(/\d+/.exec(await total.innerText())?.[0] ?? 0)
-  await expect.poll(counted).toBeGreaterThan(0)
+  const unreadCount = async () => Number(/\d+/.exec(await total.innerText())?.[0] ?? 0)
+  await expect.poll(unreadCount).toBeGreaterThan(0)
   await row.waitFor()
-  const before = await counted()
+  const before = await unreadCount()
   expect(await badge.count()).toBe(0)
 
   const [from, to] = [userOf('huangyt').userCode, userOf('linxm').userCode]
@@ -32,13 +32,13 @@ it('raises row, badge and total with a message, until it is read', async () => {
   await row.getByText('地点不变').waitFor()
   expect(await badge.innerText()).toBe('2')
   expect(await top(phone).locator('li').first().innerText()).toContain('黄雅婷')
-  expect(await counted()).toBe(before + 2)
+  expect(await unreadCount()).toBe(before + 2)
 
   await row.click()
   await top(phone).getByText('演示改到周四').waitFor()
   await phone.goBack()
   await badge.waitFor({ state: 'detached' })
-  expect(await counted()).toBe(before)
+  expect(await unreadCount()).toBe(before)
   expect(app.errors).toEqual([])
 })
 
@@ -49,7 +49,7 @@ it('pins and removes a conversation after a long press', async () => {
     await rows.filter({ hasText: '陈一诺' }).click({ delay: 700 })
     await top(phone).getByText(action, { exact: true }).click()
   }
-  // Which one is first without it depends on the notices of the hour.
+  // Any other conversation may be first, since notices depend on the time of day.
   const others = rows.first().filter({ hasNotText: '陈一诺' })
   await others.waitFor()
   await act('置顶')
@@ -83,13 +83,13 @@ it('finds colleagues, friends and groups', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('shows the company to whoever has no conversation yet', async () => {
+it('shows the company in the contacts of a user without conversations', async () => {
   const phone = await app.phoneOf('shenyue')
   await openTab(phone, '通讯录')
   await top(phone).getByRole('heading', { name: '晨光科技' }).waitFor()
 })
 
-it('asks the server for nothing while a tab just stands there', async () => {
+it('sends no requests while a tab is idle', async () => {
   const phone = await app.phoneOf('linxm')
   for (const tab of ['通讯录', '工作台', '发现', '我', '消息']) {
     await openTab(phone, tab)
@@ -103,7 +103,7 @@ it('asks the server for nothing while a tab just stands there', async () => {
   }
 })
 
-it('leads through a large company to the card of a colleague', async () => {
+it("finds a colleague's card in a large company", async () => {
   addStaff(app.services)
   const phone = await app.phoneOf('linxm')
   await openTab(phone, '通讯录')
@@ -128,22 +128,22 @@ it('leads through a large company to the card of a colleague', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('shows who is signed in, and shares them as a code', async () => {
+it("shows the user's profile, and saves the share code as a picture", async () => {
   const phone = await app.phoneOf('linxm')
   await openTab(phone, '我')
-  const mine = top(phone).locator('.tab').nth(4)
+  const profileTab = top(phone).locator('.tab').nth(4)
   for (const text of ['13800000002', '晨光科技', '研发中心—研发总监', '版本V2.2.0'])
-    await mine.getByText(text).waitFor()
+    await profileTab.getByText(text).waitFor()
   const { people } = app.services
   people.accounts.change(people.byUserName('linxm').userId, { postName: '技术总监' })
   await phone.reload()
   await openTab(phone, '我')
-  await mine.getByText('研发中心—技术总监').waitFor()
-  expect(await mine.getByText('服务市场').count()).toBe(0)
-  await mine.getByRole('button', { name: '版本号' }).click()
+  await profileTab.getByText('研发中心—技术总监').waitFor()
+  expect(await profileTab.getByText('服务市场').count()).toBe(0)
+  await profileTab.getByRole('button', { name: '版本号' }).click()
   await phone.getByText('已经是最新版本').waitFor()
 
-  await mine.getByRole('button', { name: '我的分享码' }).click()
+  await profileTab.getByRole('button', { name: '我的分享码' }).click()
   const code = top(phone).getByRole('img', { name: '我的分享码' })
   const saved = phone.waitForEvent('download')
   await code.click({ delay: 700 })

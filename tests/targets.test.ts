@@ -6,7 +6,7 @@ import { goBack, drag, openTab, startApp, waitForTitle, top } from './app'
 const app = await startApp()
 afterAll(app.close)
 
-/** A phone that shows the list of targets. */
+/** Opens a phone at the list of targets. */
 async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await openTab(phone, '工作台')
@@ -17,7 +17,7 @@ async function phoneOf(userName: string) {
   return { phone, card, act }
 }
 
-interface Words {
+interface TargetTexts {
   title: string
   head: string
   amounts?: string[]
@@ -25,8 +25,8 @@ interface Words {
   unit?: string
 }
 
-/** Fills in a target, or one of those below it. */
-async function write(phone: Page, form: Locator, { title, head, amounts = [], share, unit }: Words) {
+/** Fills in the form of a target or of one of its parts. */
+async function write(phone: Page, form: Locator, { title, head, amounts = [], share, unit }: TargetTexts) {
   const popup = top(phone).locator('.van-popup').filter({ visible: true })
   await form.getByPlaceholder('请输入标题').fill(title)
   await form.getByText('请选择负责人').click()
@@ -48,23 +48,23 @@ async function write(phone: Page, form: Locator, { title, head, amounts = [], sh
 
 const save = (phone: Page) => top(phone).getByRole('button', { name: '确定' }).click()
 
-it('breaks a target down over people in two units, and adds up what they have done', async () => {
+it('divides a target between people, in two units, and adds up their progress', async () => {
   const lin = await phoneOf('linxm')
   await top(lin.phone).getByRole('button', { name: '新增' }).click()
   await waitForTitle(lin.phone, '新增目标计划')
   const forms = (phone: Page) => top(phone).locator('form > section')
-  const whole = forms(lin.phone).first()
+  const rootForm = forms(lin.phone).first()
   for (const [day, year] of [
     ['开始时间', 0],
     ['结束时间', 1],
   ] as const) {
-    await whole.getByRole('button', { name: day }).click()
+    await rootForm.getByRole('button', { name: day }).click()
     const wheel = top(lin.phone).getByRole('button', { name: `${new Date().getFullYear() + year}年` })
     await wheel.dispatchEvent('click')
     await top(lin.phone).getByRole('button', { name: '确认' }).click()
-    await whole.getByRole('button', { name: day }).waitFor({ state: 'detached' })
+    await rootForm.getByRole('button', { name: day }).waitFor({ state: 'detached' })
   }
-  await write(lin.phone, whole, { title: '年度续约', head: '林小满', amounts: ['1000', '1200', '1500'] })
+  await write(lin.phone, rootForm, { title: '年度续约', head: '林小满', amounts: ['1000', '1200', '1500'] })
   for (const [index, part] of [
     { title: '大客户', head: '陈一诺', share: '10' },
     { title: '回访', head: '孙若溪', unit: 'PCS', amounts: ['10', '12', '15'], share: '40' },
@@ -73,7 +73,7 @@ it('breaks a target down over people in two units, and adds up what they have do
     await write(lin.phone, forms(lin.phone).nth(index + 1), part)
   }
   await forms(lin.phone).nth(1).getByPlaceholder('请输入份额').fill('60')
-  // As on an iPhone, where the cursor stays in the field.
+  // Clicks without a touch: on iPhones, the focus stays in the field when a button is tapped.
   await top(lin.phone).getByRole('button', { name: '确定' }).dispatchEvent('click')
   await lin.card('大客户').getByText('600(RMB)').waitFor()
 
@@ -83,7 +83,7 @@ it('breaks a target down over people in two units, and adds up what they have do
   await write(chen.phone, forms(chen.phone).nth(1), { title: '华东续约', head: '赵子轩', amounts: ['307'] })
   await save(chen.phone)
   await chen.card('华东续约').getByText('层级：3级').waitFor()
-  // As it was typed, not 51.17 % of 600.
+  // The amount as entered, not rounded to 51.17 % of 600.
   await chen.card('华东续约').getByText('307(RMB)').waitFor()
 
   const zhao = await phoneOf('zhaozx')
@@ -122,18 +122,18 @@ it('breaks a target down over people in two units, and adds up what they have do
   await top(sun.phone).getByRole('button', { name: '点击加载子级' }).first().click()
   await top(sun.phone).locator('article', { hasText: '华东续约' }).getByText('3级').waitFor()
 
-  const told = (userName: string) =>
+  const noticesOf = (userName: string) =>
     noticesTo(app.services, userName)
       .filter(({ description }) => description === 'newTargetPlan')
       .map(({ title, type }) => [title, type])
-  expect(['zhaozx', 'chenyn', 'linxm'].map(told)).toEqual([[['华东续约', 1]], [['华东续约', 2]], []])
+  expect(['zhaozx', 'chenyn', 'linxm'].map(noticesOf)).toEqual([[['华东续约', 1]], [['华东续约', 2]], []])
 
-  // The card leads to where it is decided.
+  // A notice opens the progress that chenyn has to check.
   await app.openChat(chen.phone)
   await top(chen.phone).getByRole('button', { name: '审核', exact: true }).click()
   await waitForTitle(chen.phone, '进度列表')
   await top(chen.phone).getByText('310(RMB)').waitFor()
-  // Its target was called something else when the progress was rejected.
+  // The target was renamed after the progress was rejected.
   const [card] = noticesTo(app.services, 'chenyn').filter(({ title }) => title === '华东续约')
   const to = app.services.people.byUserName('zhaozx').userId
   const data = { targetPlanId: card.targetPlanId, title: '华东签约', type: 3 }
@@ -144,7 +144,7 @@ it('breaks a target down over people in two units, and adds up what they have do
   expect(app.errors).toEqual([])
 })
 
-it('leaves the button where it is while the list is pulled down', async () => {
+it('keeps the button in place while the list is pulled down', async () => {
   const { phone } = await phoneOf('linxm')
   const add = top(phone).getByRole('button', { name: '新增' })
   await add.click({ trial: true })

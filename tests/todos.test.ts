@@ -11,7 +11,6 @@ async function phoneOf(userName: string) {
   const phone: Page = await app.phoneOf(userName)
   const page = () => top(phone)
   const button = (name: string) => page().getByRole('button', { name, exact: true })
-  /** A popup's own. */
   const popup = phone.locator('.van-popup:not(.leaving):visible')
   return {
     phone,
@@ -19,10 +18,10 @@ async function phoneOf(userName: string) {
     button,
     popup,
     card: (text: string) => page().getByRole('article').filter({ hasText: text }),
-    told: (text: string) => phone.getByText(text, { exact: true }).last().waitFor(),
+    seeText: (text: string) => phone.getByText(text, { exact: true }).last().waitFor(),
     open: (path: string) => phone.goto(app.url + path),
-    /** Reads what the company has told, and follows the last notice with this headline. */
-    async follow(hint: string) {
+    /** Opens the last notice from the company with this hint. */
+    async openNotice(hint: string) {
       await app.openChat(phone)
       await page().getByText(`提示：${hint}`).last().click()
       await waitForTitle(phone, '工单详情')
@@ -31,7 +30,7 @@ async function phoneOf(userName: string) {
   }
 }
 
-it('hands a to-do to five people, who report until it is reviewed', async () => {
+it('sends a to-do to five people, who report until it is reviewed', async () => {
   const content = '核对三月的客户名单'
   const lin = await phoneOf('linxm')
   await lin.open('/subPackages/upcoming/choose-person')
@@ -42,7 +41,6 @@ it('hands a to-do to five people, who report until it is reviewed', async () => 
   await lin.page().getByRole('button', { name: '吴俊杰', pressed: true }).waitFor()
   await lin.button('确定').click()
   await waitForTitle(lin.phone, '创建工单事项')
-  // Whoever is chosen later joins them.
   await lin.page().getByRole('button', { name: '等4人' }).click()
   await waitForTitle(lin.phone, '选择用户')
   await lin.page().getByRole('button', { name: '赵子轩', pressed: false }).click()
@@ -56,22 +54,22 @@ it('hands a to-do to five people, who report until it is reviewed', async () => 
     .getByText(/ 截止$/)
     .waitFor()
   await lin.button('确定').click()
-  await lin.told('新建工单成功')
-  // Not the pages on which people were chosen.
+  await lin.seeText('新建工单成功')
+  // The app goes back past the pages for selecting people.
   await lin.phone.waitForURL('**/pages/tabbar/tabbar')
 
   const chen = await phoneOf('chenyn')
-  await chen.follow('您有新的工单')
+  await chen.openNotice('您有新的工单')
   expect(await chen.page().getByLabel('工单内容').inputValue()).toBe(content)
   await chen.page().getByLabel('工单进度').click()
   await chen.popup.getByRole('radio', { name: '100%' }).click()
   await chen.button('保存').click()
-  await chen.told('保存成功')
+  await chen.seeText('保存成功')
 
-  await lin.follow('工单待复核')
+  await lin.openNotice('工单待复核')
   await lin.page().getByRole('radio').nth(4).click()
   await lin.button('复核').click()
-  await lin.told('复核成功')
+  await lin.seeText('复核成功')
   await lin.page().getByRole('tab', { name: '已复核' }).waitFor()
 
   await lin.open(list)
@@ -79,31 +77,31 @@ it('hands a to-do to five people, who report until it is reviewed', async () => 
     .page()
     .getByRole('button', { name: /^未开始/ })
     .click()
-  // A finger scrolls the list of people down and up again, and does not pull the page.
+  // Dragging scrolls the list of people, not the page.
   const people = lin.card(content).locator('.receivers')
-  const swipe = async (way: number) => {
+  const swipe = async (direction: number) => {
     const { x, y } = (await people.boundingBox())!
-    const finger = await drag(lin.phone, x + 60, ...[0, 60, 120].map(moved => y + 90 + way * moved))
+    const finger = await drag(lin.phone, x + 60, ...[0, 60, 120].map(moved => y + 90 + direction * moved))
     await finger.lift()
     return people.evaluate(list => list.scrollTop > 0)
   }
-  for (const way of [-1, 1]) await expect.poll(() => swipe(way)).toBe(way < 0)
+  for (const direction of [-1, 1]) await expect.poll(() => swipe(direction)).toBe(direction < 0)
   const wu = lin.card(content).getByRole('listitem').filter({ hasText: '吴俊杰' })
   await wu.getByRole('button', { name: '提醒' }).click()
-  // Nothing is written yet, so that there is nothing to ask.
+  // Without a text, the popup closes without a question.
   await lin.popup.getByRole('button', { name: '取消' }).click()
   await lin.popup.waitFor({ state: 'hidden' })
   await wu.getByRole('button', { name: '提醒' }).click()
   await lin.popup.getByPlaceholder('请输入提醒说明').fill('今天下班前要用')
   await lin.popup.getByRole('button', { name: '确定' }).click()
-  await lin.told('提醒成功')
-  const { page, follow } = await phoneOf('wujj')
-  await follow('请尽快处理工单')
+  await lin.seeText('提醒成功')
+  const { page, openNotice } = await phoneOf('wujj')
+  await openNotice('请尽快处理工单')
   expect(await page().getByLabel('工单内容').inputValue()).toBe(content)
   expect(app.errors).toEqual([])
 })
 
-it('makes a work order of a flash note, and cancels it for one of its people', async () => {
+it('turns a quick note into a work order, and cancels it for one person', async () => {
   const note = '旧手机打开会话要两秒'
   const chen = await phoneOf('chenyn')
   await chen.open(list)
@@ -113,7 +111,7 @@ it('makes a work order of a flash note, and cancels it for one of its people', a
     .click()
   await chen.card(note).getByRole('button', { name: '转工单' }).click()
   await chen.popup.getByRole('button', { name: '转工单' }).click()
-  await chen.told('请选择结束时间')
+  await chen.seeText('请选择结束时间')
   await chen.popup.getByText('1天', { exact: true }).click()
   await chen.popup.getByRole('button', { name: '转工单' }).click()
   await chen.card(note).getByText('总时长：').waitFor()
@@ -124,9 +122,9 @@ it('makes a work order of a flash note, and cancels it for one of its people', a
   await chen.phone.getByRole('button', { name: '取消工单', exact: true }).last().click()
   await zhao.getByText('已取消').waitFor()
 
-  // What is said about one's part, the other side reads.
+  // Others can read comments on one person's part of the to-do.
   const lin = await phoneOf('linxm')
-  await lin.follow('您有新的工单')
+  await lin.openNotice('您有新的工单')
   await lin.open(list)
   await lin
     .page()
@@ -136,13 +134,13 @@ it('makes a work order of a flash note, and cancels it for one of its people', a
   await own(lin).getByRole('button', { name: '评论' }).click()
   await lin.card(note).getByLabel('评论', { exact: true }).last().fill('先从缓存查起')
   await lin.card(note).getByRole('button', { name: '发送' }).click()
-  await lin.told('评论成功')
+  await lin.seeText('评论成功')
   await own(chen).getByRole('button', { name: '评论' }).click()
   await chen.card(note).getByText('先从缓存查起').waitFor()
   expect(app.errors).toEqual([])
 })
 
-it('reports on one to-do and reviews it, where a reminder leads to it', async () => {
+it('reports on a to-do and reviews it, on the page that reminders open', async () => {
   const { db } = app.services
   const { id } = db
     .prepare(`select id from records where kind = 'task' and data like '%确认启明医疗演示%'`)
@@ -155,17 +153,17 @@ it('reports on one to-do and reviews it, where a reminder leads to it', async ()
     await lin.popup.getByRole('radio', { name: to }).click()
     await lin.button('确定').click()
   }
-  // The answer gets lost, and they take it back.
+  // The response is lost, and the user restores the old value.
   const saving = '**/todos/v1/edit'
   await lin.phone.route(saving, route => route.fetch().then(() => route.abort()))
   await report('40%', '70%')
-  await lin.told('网络异常')
+  await lin.seeText('网络异常')
   await lin.phone.unroute(saving)
   await report('70%', '40%')
-  await lin.told('编辑成功')
+  await lin.seeText('编辑成功')
   await lin.phone.reload()
   await report('40%', '70%')
-  await lin.told('编辑成功')
+  await lin.seeText('编辑成功')
   await lin.button('进行中').click()
   await lin.popup.getByRole('radio', { name: '已完成' }).click()
   await lin.button('确定').click()
@@ -175,7 +173,7 @@ it('reports on one to-do and reviews it, where a reminder leads to it', async ()
   await huang.button('100%').waitFor()
   await huang.page().getByRole('radio').nth(3).click()
   await huang.button('复核').click()
-  await huang.told('复核成功')
+  await huang.seeText('复核成功')
   await huang.phone.waitForURL('**/pages/tabbar/tabbar')
   await lin.phone.reload()
   await lin.button('已完成').waitFor()

@@ -1,8 +1,8 @@
 import { afterAll, vi } from 'vitest'
 
-/** What a test has begun to load, a notice for example, can't load once its file has ended. */
+/** Waits for dynamic imports, such as that of a toast, which would fail after the end of the test file. */
 afterAll(() => vi.dynamicImportSettled())
 
-/** Without a limit of its own a wait ends after a second: a busy machine takes longer. */
+/** The default timeout of one second is too short on a busy machine. */
 const { waitFor } = vi
 vi.waitFor = (check, options = 60_000) => waitFor(check, options)

@@ -5,7 +5,7 @@ import { goBack, openTab, startApp, waitForTitle, top } from './app'
 const app = await startApp()
 afterAll(app.close)
 
-it('plays one video after the other, with three players for 200 of them', async () => {
+it('plays 200 videos one after the other, with only three players', async () => {
   const { records } = articlesOf(app.services)
   const [sample] = records.list({ where: { isVideo: true, kind: 'article' } })
   for (let number = 200; number; number--)
@@ -34,7 +34,7 @@ it('plays one video after the other, with three players for 200 of them', async 
   await video(199).getByRole('button', { name: '点赞' }).click()
   await video(199).getByRole('button', { name: '点赞', pressed: true }).waitFor()
 
-  // Whoever has had a video before them has read it.
+  // Videos that were on screen count as read.
   await goBack(phone)
   await waitForTitle(phone, '智库')
   const unread = (number: number) =>
@@ -44,7 +44,7 @@ it('plays one video after the other, with three players for 200 of them', async 
   expect(app.errors).toEqual([])
 })
 
-it('teaches a colleague, who follows the author from then on', async () => {
+it('shows a lesson to a colleague, who follows its author', async () => {
   const [hejs, chen] = await Promise.all(['hejs', 'chenyn'].map(name => app.phoneOf(name)))
   await openTab(hejs, '工作台')
   await top(hejs).getByRole('button', { name: '智库 团队的知识与经验' }).click()
@@ -60,7 +60,7 @@ it('teaches a colleague, who follows the author from then on', async () => {
   await top(hejs).getByRole('tab', { name: 'TA的粉丝(3)' }).click()
   await top(hejs).getByRole('button', { name: '何嘉树' }).waitFor()
 
-  // The author takes all classes off the shelf: a draft among them stays.
+  // The author withdraws all lessons. Drafts among them are not affected.
   const { records } = articlesOf(app.services)
   const written = records.find({ where: { title: '列表虚拟化' } })!
   const scope = { companyId: written.companyId, ownerId: written.createId }

@@ -4,7 +4,7 @@ import { startApp, top } from './app'
 const app = await startApp()
 afterAll(app.close)
 
-it('offers a newer version when the app starts, and leaves the choice to the user', async () => {
+it('offers a new version when the app starts, which users can skip', async () => {
   const phone = await app.phoneOf('chenyn')
   const newest = { version: '2.3.0', fileUrl: 'https://files.example/app.apk', content: '消息列表更快' }
   await phone.route('**/checkUpdateVersion*', route => route.fulfill({ json: { code: 1000, data: newest } }))

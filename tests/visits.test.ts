@@ -7,18 +7,18 @@ const app = await startApp()
 afterAll(app.close)
 
 async function phoneOf(userName: string) {
-  const hands = crmActions(await app.phoneOf(userName))
-  return { ...hands, hours: (count: string) => hands.line('总时长').getByRole('textbox').fill(count) }
+  const actions = crmActions(await app.phoneOf(userName))
+  return { ...actions, hours: (count: string) => actions.line('总时长').getByRole('textbox').fill(count) }
 }
 
 type Phone = Awaited<ReturnType<typeof phoneOf>>
 
-/** Opens the form of a new visit, and fills in what it and its approval need but the hours. */
+/** Fills in the form of a new visit, except for its duration in hours. */
 async function plan({ phone, page, popup, line, tap, choose }: Phone, purpose: string) {
   await phone.goto(`${app.url}/custom_packages/visitPlan/index`)
   await waitForTitle(phone, '拜访计划')
   await tap('新增')
-  // The visit follows its customer.
+  // The address changes with the customer.
   for (const [customer, address] of [
     ['绿野酒店', '杭州市上城区延安路 155 号'],
     ['北辰制造', '苏州市工业园区星湖街 328 号'],
@@ -45,7 +45,7 @@ async function plan({ phone, page, popup, line, tap, choose }: Phone, purpose: s
 it('plans a visit with a colleague, who accepts in the chat', async () => {
   const lin = await phoneOf('linxm')
   const card = await plan(lin, '检修两台设备')
-  // Whoever only looks where it is keeps the address.
+  // Opening the map keeps the address.
   const address = lin.line('拜访地址').getByText('苏州市工业园区星湖街 328 号')
   await address.click()
   await lin.page().getByText('地图上的位置').waitFor()
@@ -57,7 +57,7 @@ it('plans a visit with a colleague, who accepts in the chat', async () => {
   await lin.tap('确定(1)')
   await lin.tap('确定')
   await lin.page().getByText('时长小于0').waitFor()
-  // What was written outlives a reload of the app, in both forms.
+  // The visit and its approval keep their changes after a reload.
   await lin.phone.reload()
   await lin.hours('3')
   await lin.tap('确定')
@@ -86,33 +86,33 @@ it('plans a visit with a colleague, who accepts in the chat', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('starts one approval for a visit, however often its form is sent', async () => {
+it('creates one approval for a visit, even if its form is submitted several times', async () => {
   const { services } = app
   const lin = await phoneOf('linxm')
   const card = await plan(lin, '交付备件')
   const save = '**/visitingRecord/addOrUpd'
   await lin.phone.route(save, route => route.fulfill({ json: { code: 1001, msg: '稍后再试' } }))
-  const asked = () =>
+  const requests = () =>
     approvalsOf(services)
       .records.list({ ownerId: services.people.byUserName('linxm').userId })
       .filter(({ AdOutingRecord }) => AdOutingRecord?.reason === '交付备件')
       .map(({ status, AdOutingRecord }) => [AdOutingRecord!.duration, status])
-  const refused = async () => {
+  const submitAndFail = async () => {
     const answer = lin.phone.waitForResponse(save)
     await lin.tap('确定')
     await answer
     await lin.page().getByRole('button', { name: '确定', exact: true, disabled: false }).waitFor()
   }
   await lin.hours('3')
-  await refused()
-  await refused()
-  expect(asked()).toEqual([[180, 1]])
-  // Another outing takes the place of the first.
+  await submitAndFail()
+  await submitAndFail()
+  expect(requests()).toEqual([[180, 1]])
+  // Saving the changed form replaces the approval.
   await lin.hours('4')
   await lin.phone.unroute(save)
   await lin.tap('确定')
   await card.getByText('待审批').waitFor()
-  expect(asked()).toEqual([
+  expect(requests()).toEqual([
     [240, 1],
     [180, 4],
   ])

@@ -7,7 +7,7 @@ import { openFlakyProxy } from './flakyProxy'
 const app = await startApp()
 afterAll(app.close)
 
-/** Someone's phone with the chat with another open. Its sounds can be listened to. */
+/** Opens a chat on a phone whose sounds can be checked. */
 async function chatOf(userName: string, other: string, url = app.url) {
   const phone = await app.phoneOf(userName, url)
   await phone.addInitScript(() => {
@@ -24,8 +24,8 @@ async function chatOf(userName: string, other: string, url = app.url) {
   return phone
 }
 
-/** What the phone plays, and how long it is. */
-const heard = (phone: Page) =>
+/** Returns the server's address and the duration of the playing sound. */
+const playingSound = (phone: Page) =>
   phone.evaluate(() => {
     const { sounds } = window as unknown as { sounds: HTMLAudioElement[] }
     const sound = sounds.find(({ currentTime }) => currentTime > 0)
@@ -36,8 +36,8 @@ const voices = (phone: Page) => top(phone).getByRole('button', { name: /(播放|
 
 const talkButton = (phone: Page) => top(phone).getByRole('button', { name: '按住说话' })
 
-/** Holds the button until the phone shows a length, then slides the finger up and lifts it. */
-async function speak(phone: Page, length: string, { up = 0 } = {}) {
+/** Records until the phone shows this duration, then drags the finger up. The returned `lift` ends the recording. */
+async function recordVoice(phone: Page, length: string, { up = 0 } = {}) {
   const { x, y } = (await talkButton(phone).boundingBox())!
   await phone.mouse.move(x + 50, y + 20)
   await phone.mouse.down()
@@ -46,34 +46,34 @@ async function speak(phone: Page, length: string, { up = 0 } = {}) {
   return { lift: () => phone.mouse.up() }
 }
 
-it('carries a voice to the other side, who hears it, also after a restart', async () => {
+it('sends a voice message, which can be played, also from another address of the server', async () => {
   const [lin, chen] = [await chatOf('linxm', 'chenyn'), await chatOf('chenyn', 'linxm')]
   await top(lin).getByRole('button', { name: '语音' }).click()
 
-  const dropped = await speak(lin, '1″', { up: 150 })
+  const cancelledVoice = await recordVoice(lin, '1″', { up: 150 })
   await lin.getByText('松开手指，取消发送').waitFor()
-  await dropped.lift()
+  await cancelledVoice.lift()
   await talkButton(lin).click()
   await lin.getByText('录音时间太短').waitFor()
-  const kept = await speak(lin, '2″', { up: 50 })
+  const sentVoice = await recordVoice(lin, '2″', { up: 50 })
   await lin.getByText('上划可取消').waitFor()
-  await kept.lift()
+  await sentVoice.lift()
 
   await voices(chen).click()
-  await expect.poll(() => heard(chen)).toMatchObject({ from: app.url })
-  expect((await heard(chen))!.duration).toBeGreaterThan(1.5)
+  await expect.poll(() => playingSound(chen)).toMatchObject({ from: app.url })
+  expect((await playingSound(chen))!.duration).toBeGreaterThan(1.5)
   for (const phone of [lin, chen]) expect(await voices(phone).count()).toBe(1)
 
-  // The company's server has got another address.
+  // The company's server has moved to another address.
   const moved = await serve(app.services)
   const later = await chatOf('chenyn', 'linxm', moved.url)
   await voices(later).click()
-  await expect.poll(() => heard(later)).toMatchObject({ from: moved.url })
+  await expect.poll(() => playingSound(later)).toMatchObject({ from: moved.url })
   await moved.close()
   expect(app.errors).toEqual([])
 })
 
-it('puts a refused text back into the input; it goes again, and so does a refused voice', async () => {
+it('restores a refused text in the input, and sends text and voice again later', async () => {
   const [lin, wu] = ['linxm', 'wujj'].map(name => app.services.people.byUserName(name).userCode)
   const phone = await chatOf('linxm', 'wujj')
   const field = messageField(phone)
@@ -91,7 +91,7 @@ it('puts a refused text back into the input; it goes again, and so does a refuse
   await expect.poll(() => field.inputValue()).toBe('明天见')
   await field.fill('明天见\n九点')
   await top(phone).getByRole('button', { name: '语音' }).click()
-  const voice = await speak(phone, '1″')
+  const voice = await recordVoice(phone, '1″')
   await voice.lift()
   await top(phone).getByText('发送失败，点击重发').waitFor()
 
@@ -104,17 +104,17 @@ it('puts a refused text back into the input; it goes again, and so does a refuse
   expect(await field.inputValue()).toBe('')
 })
 
-it('has the emoji take the place of the keyboard, and back, while all else stays where it is', async () => {
+it('replaces the keyboard with emojis and back, without moving the chat', async () => {
   const phone = await chatOf('linxm', 'chenyn')
   const field = messageField(phone)
   const button = (name: string) => top(phone).getByRole('button', { name, exact: true })
-  /** The browser shrinks the window for the keyboard. */
+  /** The keyboard reduces the height of the window. */
   const keyboard = (height: number) => phone.setViewportSize({ width: 375, height: 812 - height })
   const bottom = async () => {
     const { y, height } = (await field.boundingBox())!
     return Math.round(y + height)
   }
-  const unseen = () =>
+  const distanceToEnd = () =>
     top(phone)
       .locator('.list')
       .evaluate(list => Math.round(list.scrollHeight - list.clientHeight - list.scrollTop))
@@ -124,40 +124,40 @@ it('has the emoji take the place of the keyboard, and back, while all else stays
   await keyboard(300)
   await expect.poll(bottom).toBeLessThan(512)
   const place = await bottom()
-  const stays = async () => {
+  const checkPosition = async () => {
     await expect.poll(bottom).toBe(place)
-    await expect.poll(unseen).toBe(0)
+    await expect.poll(distanceToEnd).toBe(0)
   }
   await button('表情').tap()
-  await stays()
+  await checkPosition()
   await keyboard(0)
-  await stays()
+  await checkPosition()
   await button('🎉').tap()
   await button('键盘').tap()
   await keyboard(300)
   await button('表情').waitFor()
-  await stays()
+  await checkPosition()
   expect(await field.inputValue()).toBe('🎉')
 
-  // Further up, the lowest message stays in sight too.
+  // If the user has scrolled up, the lowest visible message stays in sight when the keyboard opens.
   await keyboard(0)
   await expect.poll(bottom).toBe(place + 300)
   const finger = await drag(phone, 100, 200, 240, 300, 400)
-  await expect.poll(unseen).toBeGreaterThan(100)
-  const back = await unseen()
+  await expect.poll(distanceToEnd).toBeGreaterThan(100)
+  const distance = await distanceToEnd()
   await keyboard(300)
-  await expect.poll(unseen).toBe(back)
+  await expect.poll(distanceToEnd).toBe(distance)
   await finger.lift()
 
-  // Whoever scrolls on has the text stay where it is when the keyboard closes: more shows below it.
+  // If the user scrolls before the keyboard closes, the text stays in place, and more text appears below.
   await drag(phone, 100, 200, 240, 300, 400)
-  await expect.poll(unseen).toBeGreaterThan(back + 100)
-  const further = await unseen()
+  await expect.poll(distanceToEnd).toBeGreaterThan(distance + 100)
+  const newDistance = await distanceToEnd()
   await keyboard(0)
-  await expect.poll(unseen).toBe(further - 300)
+  await expect.poll(distanceToEnd).toBe(newDistance - 300)
 })
 
-it('can be scrolled to the last emoji', async () => {
+it('scrolls to the last emoji', async () => {
   const phone = await chatOf('linxm', 'chenyn')
   await top(phone).getByRole('button', { name: '表情', exact: true }).tap()
   const last = top(phone).getByRole('button', { name: '🚀', exact: true })
@@ -169,7 +169,7 @@ it('can be scrolled to the last emoji', async () => {
   }
   await expect.poll(bottom).toBeLessThan(812)
 
-  // A split screen takes height from the window while the field has the focus: no keyboard gives it back.
+  // A split screen also reduces the height of the window, but does not restore it like a closing keyboard.
   await messageField(phone).tap()
   await phone.setViewportSize({ width: 375, height: 500 })
   await top(phone).getByRole('button', { name: '表情', exact: true }).tap()
@@ -178,23 +178,23 @@ it('can be scrolled to the last emoji', async () => {
   await expect.poll(panel).toBeLessThan(500)
 })
 
-it('sends a voice that was refused without a line also after a restart', async () => {
-  const line = await openFlakyProxy(Number(new URL(app.url).port))
-  const url = `http://127.0.0.1:${line.port}`
+it('sends a voice message that failed offline, after a restart', async () => {
+  const proxy = await openFlakyProxy(Number(new URL(app.url).port))
+  const url = `http://127.0.0.1:${proxy.port}`
   const [wu, zhao] = [await chatOf('wujj', 'zhaozx', url), await chatOf('zhaozx', 'wujj')]
   await top(wu).getByRole('button', { name: '语音' }).click()
   await talkButton(wu).waitFor()
-  line.goOffline()
-  await (await speak(wu, '2″')).lift()
+  proxy.goOffline()
+  await (await recordVoice(wu, '2″')).lift()
   await top(wu).getByText('发送失败').waitFor({ timeout: 20_000 })
   await wu.close()
 
-  line.goOnline()
+  proxy.goOnline()
   const again = await wu.context().newPage()
   await again.goto(url)
   await app.openChat(again, 'zhaozx')
   await top(again).getByText('发送失败').click()
   await voices(zhao).click()
-  await expect.poll(() => heard(zhao)).toMatchObject({ from: app.url })
-  line.close()
+  await expect.poll(() => playingSound(zhao)).toMatchObject({ from: app.url })
+  proxy.close()
 })

@@ -4,7 +4,7 @@ import { openOnMonday } from './workOrders'
 const company = await openOnMonday()
 afterAll(company.app.close)
 
-it('writes a repeating work order and changes it for the days to come', async () => {
+it('creates a repeating work order, and changes it for the following days', async () => {
   const { phone, page, save, tickPeople, write } = await company.phoneOf('linxm')
   await page().getByRole('button', { name: '新增' }).click()
   await phone.waitForURL('**/add/index')
@@ -12,7 +12,7 @@ it('writes a repeating work order and changes it for the days to come', async ()
   await page().getByText('请选择负责人').waitFor()
   await page().getByText('请选择周期').waitFor()
 
-  // The list had shown what is overdue, and is opened anew after this.
+  // The reload resets the list, which showed overdue work orders.
   await phone.reload()
   await write('机房巡检', '陈一诺', '赵子轩')
   await page().getByText('机房巡检').click()
@@ -32,7 +32,7 @@ it('writes a repeating work order and changes it for the days to come', async ()
   await save()
   await phone.getByText('操作成功').waitFor()
 
-  company.wait(24 * 3600_000)
+  company.advanceClock(24 * 3600_000)
   const chen = await company.phoneOf('chenyn')
   await chen.find('我负责的', '机房巡检')
   await chen.tab('已逾期(1)').waitFor()

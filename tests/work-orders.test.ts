@@ -6,7 +6,7 @@ afterAll(company.app.close)
 
 const title = '机房巡检'
 
-it('leads a repeating work order from its initiator through reports and a transfer to the score', async () => {
+it('takes a repeating work order through reports, a transfer and the scoring', async () => {
   const lin = await company.phoneOf('linxm')
   await lin.page().getByRole('button', { name: '新增' }).click()
   await lin.phone.waitForURL('**/add/index')
@@ -46,7 +46,7 @@ it('leads a repeating work order from its initiator through reports and a transf
   await sun.tab('未开始(1)').waitFor()
   await sun.tab(/我负责的\s*1$/).waitFor()
 
-  // One of the two is done: for the initiator the work order is underway.
+  // One of two people is done, so the work order is in progress.
   await lin.find('我发起的', title)
   await lin.tab('进行中(1)').waitFor()
   await lin.person('孙若溪').getByText('未开始').waitFor()
@@ -68,7 +68,7 @@ it('leads a repeating work order from its initiator through reports and a transf
   expect(company.app.errors).toEqual([])
 })
 
-it('makes a work order of a flash note and changes who does it', async () => {
+it('turns a quick note into a work order, and changes its people', async () => {
   const note = '周三下午启明医疗演示，带转接头'
   const { phone, page, card, popup, person, tab, confirm, tickPeople } = await company.phoneOf('linxm')
   const filter = async (type: string) => {

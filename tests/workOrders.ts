@@ -1,18 +1,21 @@
 import { noticesTo } from '../server/testing'
 import { startApp, top } from './app'
 
-/** How the chat tells people of a work order. */
+/** Meaning of the notices in the chat, by their type. */
 const notices = {
   workOrder_remind: { 1: 'new', 2: 'added', 3: 'due soon', 4: 'overdue' },
   workOrder: { 1: 'cancelled', 2: 'transferred', 3: 'completed', 4: 'scored' },
 } as Record<string, Record<number, string>>
 
-/** A company on Monday, the 3rd of March 2025, at nine. `wait` moves its clock for phones opened later. */
+/**
+ * Starts a server at 9:00 on Monday, March 3, 2025. `advanceClock` affects the server, and phones that are opened
+ * later.
+ */
 export async function openOnMonday() {
   let now = new Date(2025, 2, 3, 9).getTime()
   const app = await startApp({ now: () => now })
 
-  /** A phone that shows the list of work orders. */
+  /** Opens a phone at the list of work orders. */
   async function phoneOf(userName: string) {
     const phone = await app.phoneOf(userName)
     await phone.clock.install({ time: now })
@@ -24,7 +27,7 @@ export async function openOnMonday() {
 
     const save = () => page().locator('footer [type="submit"]').click()
 
-    /** Ticks people, or takes the tick away. */
+    /** Selects people, or deselects them. */
     async function tickPeople(...names: string[]) {
       for (const name of names) {
         await popup.getByPlaceholder('搜索姓名').fill(name)
@@ -41,10 +44,9 @@ export async function openOnMonday() {
       confirm,
       save,
       tickPeople,
-      /** A person's line on the card. */
       person: (name: string) => card.locator('.person', { hasText: name }).last(),
       tab: (name: string | RegExp) => page().getByRole('tab', { name }),
-      /** Fills the form for two weeks of working days, and saves it. */
+      /** Fills in the form of a repeating work order, and saves it. */
       async write(title: string, ...principals: string[]) {
         await page().getByRole('button', { name: '请选择' }).first().click()
         await tickPeople(...principals)
@@ -54,7 +56,6 @@ export async function openOnMonday() {
         await save()
         await phone.waitForURL('**/list/newIndex')
       },
-      /** Leaves one card in the list. */
       async find(role: string, title: string) {
         await page().getByRole('tab', { name: role }).click()
         await page().getByPlaceholder('请输入标题').fill(title)
@@ -64,13 +65,13 @@ export async function openOnMonday() {
     }
   }
 
-  /** What the chat has told someone of the work order: the company's reminders, then what people did. */
+  /** Returns the notices that a user got about a work order: those from the company first, then those from people. */
   const noticesOf = (userName: string, title: string) =>
     noticesTo(app.services, userName)
       .filter(({ description }) => description in notices)
       .filter(notice => (notice.title ?? notice.detailVo.title) === title)
       .map(({ description, sendType, reminderType }) => notices[description][sendType ?? reminderType])
 
-  const wait = (duration: number) => (now += duration)
-  return { app, phoneOf, noticesOf, wait }
+  const advanceClock = (duration: number) => (now += duration)
+  return { app, phoneOf, noticesOf, advanceClock }
 }

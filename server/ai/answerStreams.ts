@@ -3,118 +3,120 @@ import type { AnswerEvent } from '../../src/api/records/ai'
 import { Refused } from '../http/responses'
 import { newId } from '../storage/records'
 
-interface Writing {
-  /** The `userId` of who asked. */
+interface RunningAnswer {
+  /** The `userId`. */
   asker: string
   stop: AbortController
 }
 
-/** So many answers of one asker are written at once. */
-const mostAnswers = 3
-/** A model that has not come to its end in so many milliseconds has lost its way. */
-const longestAnswer = 5 * 60_000
+const maxAnswersPerUser = 3
+/** In ms. Answers that take longer are cut off. */
+const answerTimeout = 5 * 60_000
 
-/** Answers that are being written, by their id. */
 export class AnswerStreams {
-  private readonly writing = new Map<string, Writing>()
+  private readonly running = new Map<string, RunningAnswer>()
 
-  /** Of some answers nothing is kept: they end when nobody listens any more. */
-  private readonly endsUnheard
+  /** Set for answers that aren't stored: once the phone has disconnected, nobody would see them. */
+  private readonly stopsOnDisconnect
 
-  constructor({ endsUnheard = false } = {}) {
-    this.endsUnheard = endsUnheard
+  constructor({ stopsOnDisconnect = false } = {}) {
+    this.stopsOnDisconnect = stopsOnDisconnect
   }
 
-  /** Refuses whoever waits for several answers already. */
-  checkLimit(asker: string) {
-    if ([...this.writing.values()].filter(writing => writing.asker === asker).length >= mostAnswers)
+  /** Refuses users who already wait for several answers. */
+  checkLimit(askerId: string) {
+    if (
+      [...this.running.values()].filter(runningAnswer => runningAnswer.asker === askerId).length >=
+      maxAnswersPerUser
+    )
       throw new Refused('您还有问题正在回答，请稍后再问')
   }
 
-  private begin(asker: string) {
-    this.checkLimit(asker)
+  private begin(askerId: string) {
+    this.checkLimit(askerId)
     const id = newId()
     const stop = new AbortController()
-    this.writing.set(id, { asker, stop })
+    this.running.set(id, { asker: askerId, stop })
     return { id, stop }
   }
 
-  /** Reads what an answer will rest on. It counts as one already. */
-  async prepare<Result>(asker: string, read: () => Promise<Result>) {
-    const { id } = this.begin(asker)
+  /** Loads the data for an answer. This counts as one of the user's running answers. */
+  async prepare<Result>(askerId: string, read: () => Promise<Result>) {
+    const { id } = this.begin(askerId)
     try {
       return await read()
     } finally {
-      this.writing.delete(id)
+      this.running.delete(id)
     }
   }
 
-  /** Only for who asked. What is written so far is then the whole answer. */
-  stop(id: string, asker: string) {
-    const writing = this.writing.get(id)
-    if (writing?.asker === asker) writing.stop.abort()
+  /** Stops an answer that the user asked for. The text so far becomes the whole answer. */
+  stop(id: string, askerId: string) {
+    const runningAnswer = this.running.get(id)
+    if (runningAnswer?.asker === askerId) runningAnswer.stop.abort()
   }
 
   /**
-   * Sends an answer as it is written, and then what `finished` makes of the whole. Unless it `endsUnheard`, it is
-   * written to its end also when nobody listens any more. After a failure the stream ends without the whole answer.
+   * Streams an answer, and then the events that `onFinished` returns for the whole text. If the phone disconnects,
+   * the answer is still finished, unless `stopsOnDisconnect` is set. After a failure, the stream ends without these
+   * events.
    */
   stream(
     c: Context,
-    asker: string,
+    askerId: string,
     common: Pick<AnswerEvent, 'conversation_id'>,
-    write: (stopped: AbortSignal, id: string) => AsyncIterable<string>,
-    finished: (answer: string, id: string) => Partial<AnswerEvent>[],
+    write: (signal: AbortSignal, id: string) => AsyncIterable<string>,
+    onFinished: (answer: string, id: string) => Partial<AnswerEvent>[],
   ) {
-    const { id, stop } = this.begin(asker)
-    const patience = setTimeout(() => stop.abort(), longestAnswer)
+    const { id, stop } = this.begin(askerId)
+    const timeout = setTimeout(() => stop.abort(), answerTimeout)
     const encoder = new TextEncoder()
-    let isHeard = true
+    let isConnected = true
 
     const body = new ReadableStream<Uint8Array>({
       start: controller => {
         const send = (event: Partial<AnswerEvent>) => {
           const data = { type: 'answer', content_type: 'text', chat_id: id, ...common, ...event }
-          if (isHeard) controller.enqueue(encoder.encode(`data: ${JSON.stringify(data)}\n\n`))
+          if (isConnected) controller.enqueue(encoder.encode(`data: ${JSON.stringify(data)}\n\n`))
         }
         const run = async () => {
           const text = await writeAll(write(stop.signal, id), stop.signal, content => send({ content }))
-          if (text) finished(text, id).forEach(send)
+          if (text) onFinished(text, id).forEach(send)
         }
         void run()
           .catch(error => console.error('An answer failed', error))
           .finally(() => {
-            this.writing.delete(id)
-            clearTimeout(patience)
-            if (isHeard) controller.close()
+            this.running.delete(id)
+            clearTimeout(timeout)
+            if (isConnected) controller.close()
           })
       },
       cancel: () => {
-        isHeard = false
-        if (!this.endsUnheard) return
+        isConnected = false
+        if (!this.stopsOnDisconnect) return
         stop.abort()
-        this.writing.delete(id)
+        this.running.delete(id)
       },
     })
     return c.body(body, 200, {
       'Content-Type': 'text/event-stream',
       'Cache-Control': 'no-cache',
-      // Proxies would hold the pieces back.
+      // Without this, proxies would buffer the stream.
       'X-Accel-Buffering': 'no',
     })
   }
 }
 
-async function writeAll(pieces: AsyncIterable<string>, stopped: AbortSignal, send: (piece: string) => void) {
+async function writeAll(pieces: AsyncIterable<string>, signal: AbortSignal, send: (piece: string) => void) {
   let text = ''
   try {
     for await (const piece of pieces) {
-      if (stopped.aborted) break
+      if (signal.aborted) break
       text += piece
       send(piece)
     }
   } catch (error) {
-    if (!stopped.aborted) throw error
+    if (!signal.aborted) throw error
   }
   return text
 }

@@ -1,14 +1,12 @@
-/** An assistant of a company. */
 export interface Helper {
   botName: string
   description: string
-  /** A stored path. */
+  /** The picture's path, without the server's address. */
   coverUrl?: string
-  /** The `dictCode` of an edition. */
+  /** `dictCode` of the product edition that has this helper, such as "专业版". */
   typeId: number
-  /** To begin with, in any company. */
+  /** Suggested questions, without names of customers or colleagues. */
   questions: string[]
-  /** For the model. */
   instruction: string
 }
 
@@ -26,7 +24,6 @@ const sample = <Name extends string>(
   instruction,
 })
 
-/** The helpers that each company starts with. */
 export const defaultHelpers = [
   sample('工作助手', 'AI2', '工单、文件、同事和聊天，一次找全', [
     '今天有什么会议？',
@@ -84,5 +81,4 @@ export const defaultHelpers = [
   ),
 ]
 
-/** What they are called: `sources.ts` says what each of them searches. */
 export type HelperName = (typeof defaultHelpers)[number]['botName']

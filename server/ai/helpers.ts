@@ -7,39 +7,40 @@ import { defineDomain, type Services } from '../services'
 import type { Helper } from './defaultHelpers'
 import { PendingQuestions } from './pendingQuestions'
 
-/** What one user and one helper have said to each other. */
+/** A conversation between a user and an AI helper. */
 interface Talk {
   botId: string
-  /** When the last answer came; 0 without any. */
+  /** The time of the last answer, or 0. */
   talkedAt: number
-  /** The address of the last document that came with a question. */
+  /** The address of the last attached file. */
   fileUrl?: string
 }
 
-interface Asked {
+interface AskedQuestion {
   talkId: string
   question: string
-  /** The address of the file that came with the question. */
   fileUrl?: string
 }
 
-export interface Exchange extends Asked {
+export interface Exchange extends AskedQuestion {
   answer: string
   finds: RetrievedDocument[]
 }
 
-/** Exchanges that the history shows, and that a model gets to read. */
-const shownExchanges = 200
-const rememberedExchanges = 10
+/** How many questions the history shows, and how many earlier ones the model gets. */
+const maxShownExchanges = 200
+const maxRecentExchanges = 10
 
-const ownType = dictionaries.get('version_str')!.find(({ dictLabel }) => dictLabel === edition)!.dictCode
+const editionTypeId = dictionaries
+  .get('version_str')!
+  .find(({ dictLabel }) => dictLabel === edition)!.dictCode
 
-/** The helpers of the companies, and each user's talks with them. */
+/** The AI helpers, and their conversations with users. */
 class Helpers {
   private readonly helpers
   private readonly talks
   private readonly exchanges
-  readonly pendingQuestions = new PendingQuestions<Asked>()
+  readonly pendingQuestions = new PendingQuestions<AskedQuestion>()
 
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'access'>) {
     const { db, access } = services
@@ -60,10 +61,10 @@ class Helpers {
   }
 
   add(companyId: string, helper: Omit<Helper, 'typeId'>) {
-    this.helpers.insert({ ...helper, typeId: ownType }, { companyId })
+    this.helpers.insert({ ...helper, typeId: editionTypeId }, { companyId })
   }
 
-  /** What a helper of a company says of itself follows the domains that it knows. */
+  /** Updates the texts of a helper that the company already has. */
   updateTexts(companyId: string, { botName, description, questions }: Omit<Helper, 'typeId'>) {
     for (const helper of this.helpers.list({ companyId, where: { botName } }))
       this.helpers.change(helper, { description, questions })
@@ -76,20 +77,20 @@ class Helpers {
   }
 
   /**
-   * Each helper's newest talk with the user, the last one first. It counts once it has an answer, or while one is
-   * written.
+   * Returns the user's latest talk with each helper, latest first. Talks without answers only count while the first
+   * answer is being written.
    */
   private newestTalks({ userId }: SessionUser) {
     const { list: talks } = this.talks.page(
       { pageSize: 1000 },
       { ownerId: userId, where: { talkedAt: { from: 1 } }, order: { talkedAt: 'desc' } },
     )
-    const begun = [...this.pendingQuestions.values()]
+    const unansweredTalks = [...this.pendingQuestions.values()]
       .reverse()
       .flatMap(({ talkId }) => this.talks.get(talkId) ?? [])
       .filter(({ createId }) => createId === userId)
     const newest = new Map<string, string>()
-    for (const { id, botId } of [...begun, ...talks]) if (!newest.has(botId)) newest.set(botId, id)
+    for (const { id, botId } of [...unansweredTalks, ...talks]) if (!newest.has(botId)) newest.set(botId, id)
     return newest
   }
 
@@ -105,14 +106,17 @@ class Helpers {
     conversationId: talks.get(id) ?? '',
   })
 
-  /** Those that the user has talked to, the last one first, and then the others of the company's edition. */
+  /**
+   * Returns the helpers that the user has talked to, latest first, and then the others for the company's product
+   * edition.
+   */
   mine(user: SessionUser) {
     const talks = this.newestTalks(user)
-    const known = [...talks.keys()].flatMap(id => this.helpers.get(id) ?? [])
+    const talkedTo = [...talks.keys()].flatMap(id => this.helpers.get(id) ?? [])
     const others = this.helpers
-      .list({ companyId: user.companyId, where: { typeId: ownType }, isOldestFirst: true })
+      .list({ companyId: user.companyId, where: { typeId: editionTypeId }, isOldestFirst: true })
       .filter(({ id }) => !talks.has(id))
-    return [...known, ...others].map(helper => this.show(helper, talks))
+    return [...talkedTo, ...others].map(helper => this.show(helper, talks))
   }
 
   page({ typeId, botName, ...page }: PageQuery & { typeId?: number; botName?: string }, user: SessionUser) {
@@ -125,7 +129,7 @@ class Helpers {
     return { list: list.map(helper => this.show(helper, talks)), total }
   }
 
-  // ---- Talks: each is its user's alone
+  // ---- Talks, which only their user can see
 
   private ownTalk(id: string, botId: string, { userId }: SessionUser) {
     const talk = this.talks.get(id)
@@ -133,7 +137,7 @@ class Helpers {
     return talk
   }
 
-  /** The talk with this id; without one, a new talk. */
+  /** Returns the id of the user's talk, or of a new one if `id` is empty. */
   openTalk(id: string, botId: string, user: SessionUser) {
     if (id) return this.ownTalk(id, botId, user).id
     const { companyId, userId: ownerId } = user
@@ -141,11 +145,11 @@ class Helpers {
       .id
   }
 
-  /** What was said last, the oldest first. */
-  private last = (talkId: string, pageSize: number) =>
+  /** Oldest first. */
+  private lastExchanges = (talkId: string, pageSize: number) =>
     this.exchanges.page({ pageSize }, { where: { talkId } }).list.reverse()
 
-  recentExchanges = (talkId: string) => this.last(talkId, rememberedExchanges)
+  recentExchanges = (talkId: string) => this.lastExchanges(talkId, maxRecentExchanges)
 
   documentOf = (talkId: string) => this.talks.get(talkId)?.fileUrl
 
@@ -158,15 +162,15 @@ class Helpers {
     })()
   }
 
-  /** One entry for each question and each answer, the newest first. */
+  /** Returns questions and answers as separate entries, newest first. */
   history(talkId: string, botId: string, user: SessionUser): AnswerEvent[] {
     this.ownTalk(talkId, botId, user)
-    const questionOf = ({ question, fileUrl }: Asked) => ({
+    const questionOf = ({ question, fileUrl }: AskedQuestion) => ({
       type: 'question',
       content_type: fileUrl ? 'object_string' : 'text',
       content: fileUrl ? JSON.stringify([{ text: question }, { file_url: fileUrl }]) : question,
     })
-    const answered = this.last(talkId, shownExchanges)
+    const answered = this.lastExchanges(talkId, maxShownExchanges)
       .reverse()
       .flatMap(exchange => {
         const { id, createdAt, answer: content, finds: itemRetriever } = exchange

@@ -6,4 +6,4 @@ it.each([
   ['# 一\n[点我](https://x.example/a_b)', '\\# 一 \\[点我\\](<https://x.example/a_b>)'],
   ['https://x.example/a/longer/address 再说', '<https://x.example/a/longer/address>…'],
   ['a_b *c* <b>', 'a\\_b \\*c\\* \\<b\\>'],
-])('writes %j in an answer', (text, line) => expect(plainLine(text, 32)).toBe(line))
+])('escapes %j', (text, line) => expect(plainLine(text, 32)).toBe(line))

@@ -1,12 +1,12 @@
 import { beginningOf } from '../texts'
 
-/** A web address, or a character that means something in markdown. */
-const special = /https?:\/\/[!-;=?-_a-~]*[\w/=-]|[\\`*_[\]<>#|~]/gi
+/** A web address, or a character with a meaning in Markdown. */
+const specialPattern = /https?:\/\/[!-;=?-_a-~]*[\w/=-]|[\\`*_[\]<>#|~]/gi
 
-/** What people wrote, in one line that can't turn into headings, lists or links of an answer. Web addresses stay. */
-export function plainLine(text: string, most = 200) {
+/** Returns the text as one line that creates no headings, emphasis or links. Web addresses stay links. */
+export function plainLine(text: string, maxLength = 200) {
   const line = text.replace(/\s+/g, ' ').trim()
-  const beginning = beginningOf(line, most)
-  const plain = beginning.replace(special, found => (found.length > 1 ? `<${found}>` : `\\${found}`))
+  const beginning = beginningOf(line, maxLength)
+  const plain = beginning.replace(specialPattern, match => (match.length > 1 ? `<${match}>` : `\\${match}`))
   return beginning === line ? plain : `${plain}…`
 }

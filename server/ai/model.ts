@@ -9,18 +9,18 @@ export interface ModelMessage {
   content: Content
 }
 
-/** A model that says nothing for so long has failed. */
-const longestSilence = 60_000
+/** In ms. A model that sends nothing for this long has failed. */
+const silenceTimeout = 60_000
 
-/** The answer of the model service, in the pieces in which it comes. */
 export async function* askModel(
   { modelServiceUrl, modelKey, modelName }: Settings,
   messages: ModelMessage[],
-  stopped: AbortSignal,
+  signal: AbortSignal,
 ): AsyncGenerator<string> {
   const silence = new AbortController()
-  const hear = () => setTimeout(() => silence.abort(new Error('The model service is silent')), longestSilence)
-  let patience = hear()
+  const startTimer = () =>
+    setTimeout(() => silence.abort(new Error('The model service is silent')), silenceTimeout)
+  let timer = startTimer()
   try {
     const response = await fetch(modelServiceUrl!, {
       method: 'POST',
@@ -29,21 +29,21 @@ export async function* askModel(
         ...(modelKey && { Authorization: `Bearer ${modelKey}` }),
       },
       body: JSON.stringify({ model: modelName, messages, stream: true }),
-      signal: AbortSignal.any([stopped, silence.signal]),
+      signal: AbortSignal.any([signal, silence.signal]),
     })
     if (!response.ok || !response.body) throw new Error(`The model service answered ${response.status}`)
     const events = response.body
       .pipeThrough(new TextDecoderStream())
       .pipeThrough(new EventSourceParserStream())
     for await (const { data } of events) {
-      clearTimeout(patience)
-      patience = hear()
+      clearTimeout(timer)
+      timer = startTimer()
       if (data === '[DONE]') return
       const answer = readJson(data) as { choices?: { delta?: { content?: unknown } }[] } | undefined
-      const piece = answer?.choices?.[0]?.delta?.content
-      if (typeof piece === 'string' && piece) yield piece
+      const text = answer?.choices?.[0]?.delta?.content
+      if (typeof text === 'string' && text) yield text
     }
   } finally {
-    clearTimeout(patience)
+    clearTimeout(timer)
   }
 }

@@ -1,8 +1,8 @@
-/** What was asked, by the ids of the answers that are being written. */
-export class PendingQuestions<Asked> extends Map<string, Asked> {
-  /** Hands on an answer. As long as it is written, whoever comes back finds the question. */
-  async *track(id: string, asked: Asked, answer: AsyncIterable<string>) {
-    this.set(id, asked)
+/** Questions whose answers are being written, by the id of the answer. */
+export class PendingQuestions<Question> extends Map<string, Question> {
+  /** Yields the pieces of the answer. Until it ends, users who open the page again find their question. */
+  async *track(id: string, question: Question, answer: AsyncIterable<string>) {
+    this.set(id, question)
     try {
       yield* answer
     } finally {

@@ -12,12 +12,15 @@ it.each([
   [4, '2026-02-27', '2026-02-28', '2026-02-27', '2026-03-01'],
   [4, '', '2026-02-28', undefined, '2026-03-01'],
   [4, '2026-02-27', '', '2026-02-27', undefined],
-] as const)('range %s from "%s" to "%s" begins on %s', (type, startTime, endTime, begins, ends) => {
-  const [from, to] = summaryPeriod({ type, startTime, endTime }, now)
-  expect(from && formatDate(from)).toBe(begins ? `${begins} 00:00:00` : 0)
-  if (ends) expect(formatDate(to)).toBe(`${ends} 00:00:00`)
-  else expect(to).toBeGreaterThan(now)
-})
+] as const)(
+  'a summary of type %s from "%s" to "%s" begins on %s',
+  (type, startTime, endTime, begins, ends) => {
+    const [from, to] = summaryPeriod({ type, startTime, endTime }, now)
+    expect(from && formatDate(from)).toBe(begins ? `${begins} 00:00:00` : 0)
+    if (ends) expect(formatDate(to)).toBe(`${ends} 00:00:00`)
+    else expect(to).toBeGreaterThan(now)
+  },
+)
 
 it.each([
   ['明天有什么会议？', '2026-12-31', '2027-01-01'],
@@ -42,7 +45,7 @@ it.each([
   ['12月28号到1月2号', '2026-12-28', '2027-01-03'],
   ['上周一到周三的日报', '2026-12-21', '2026-12-24'],
   ['上周五到今天', '2026-12-25', '2026-12-31'],
-])('asked for "%s" on 30 December, it goes by %s until %s', (question, from, before) => {
+])('"%s" on 30 December means %s until %s', (question, from, before) => {
   const { period } = parsePeriod(question, new Date(2026, 11, 30, 15).getTime())
   expect([period!.from, period!.before].map(time => formatDate(time))).toEqual([
     `${from} 00:00:00`,
@@ -57,7 +60,7 @@ it.each([
   ['2026-03-10', '25号', '2026-03-25'],
   ['2026-03-20', '3号', '2026-03-03'],
   ['2026-01-02', '30号', '2025-12-30'],
-])('on %s "%s" is %s', (today, day, date) =>
+])('on %s, "%s" means %s', (today, day, date) =>
   expect(formatDate(parsePeriod(`${day}有什么会`, new Date(`${today}T09:00`).getTime()).period!.from)).toBe(
     `${date} 00:00:00`,
   ),
@@ -75,4 +78,4 @@ it.each([
   '3日内答复',
   '3-5日内',
   '第3号文件',
-])('hears no date in "%s"', question => expect(parsePeriod(question, now)).toEqual({ rest: question }))
+])('finds no date in "%s"', question => expect(parsePeriod(question, now)).toEqual({ rest: question }))

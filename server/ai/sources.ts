@@ -1,9 +1,6 @@
 import type { HelperName } from './defaultHelpers'
 
-/**
- * The kinds of records that questions find, with the helpers that search them. The others search everything, as
- * 工作助手 does. A domain that brings a new kind says here who is asked about it.
- */
+/** The kinds of records that questions find, with the helpers that search them. All other helpers search everything. */
 const searchedBy = {
   工单: ['工单助手', '市场助手', '产品助手', '测试助手', '财务助手'],
   会议: ['会议帮手', '产品助手'],
@@ -31,6 +28,6 @@ const searchedBy = {
 export type SearchedKind = keyof typeof searchedBy
 export const searchedKinds = Object.keys(searchedBy) as SearchedKind[]
 
-/** The kinds that a helper searches: none stands for all. */
+/** Returns an empty list for helpers that search everything. */
 export const searchedKindsOf = (botName: string) =>
   searchedKinds.filter(kind => (searchedBy[kind] as string[]).includes(botName))

@@ -10,26 +10,26 @@ import type { Services } from '../services'
 import type { Line } from './summary'
 import { PendingQuestions } from './pendingQuestions'
 
-interface Asked {
-  /** As its asker's phone calls it. */
+interface SummaryRequest {
+  /** The conversation's id on the user's phone. */
   conversation: string
   wish: string
 }
-interface Summary extends Asked {
+interface Summary extends SummaryRequest {
   text: string
 }
 
-/** The summaries that people had made of their chats, each its asker's alone. */
+/** Summaries of chats, which only the user who asked can see. */
 export class Summaries {
   private readonly records
-  /** The owner is the `userId` of who asked. */
-  readonly pendingQuestions = new PendingQuestions<Asked & { owner: string }>()
+  /** `owner` is a `userId`. */
+  readonly pendingQuestions = new PendingQuestions<SummaryRequest & { owner: string }>()
 
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'chat'>) {
     this.records = new Records<Summary>(services.db, 'ai-summary', { fields: ['conversation'] })
   }
 
-  /** What was said there, as far as the user can read it now: nothing of a chat that is not theirs. */
+  /** Returns the messages that the user may read now. Empty for chats of others. */
   async readChat(conversation: string, [from, to]: [from: number, to: number], { userCode }: SessionUser) {
     const { history, profiles } = this.services.chat
     const lines: Line[] = []
@@ -54,15 +54,15 @@ export class Summaries {
     this.records.insert(summary, { companyId, ownerId: userId, createdAt: this.services.now() })
   }
 
-  /** The last ten, the oldest of them first, and what is on its way. */
+  /** Returns the last ten summaries, oldest first, and then requests that are still running. */
   latest(conversation: string, { userId }: SessionUser): Page<AiSummary> {
     const { list, total } = this.records.page({ pageSize: 10 }, { ownerId: userId, where: { conversation } })
-    const part = (type: string, content: string) => ({ type, content_type: 'text', content })
+    const message = (type: string, content: string) => ({ type, content_type: 'text', content })
     const exchanges = [
-      ...list.reverse().map(({ wish, text }) => [part('answer', text), part('question', wish)]),
+      ...list.reverse().map(({ wish, text }) => [message('answer', text), message('question', wish)]),
       ...[...this.pendingQuestions.values()]
         .filter(asked => asked.owner === userId && asked.conversation === conversation)
-        .map(({ wish }) => [part('question', wish)]),
+        .map(({ wish }) => [message('question', wish)]),
     ]
     return { list: exchanges.map(data => ({ chatText: JSON.stringify({ data }) })), total }
   }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { settings } from '../settings'
 import { writeMinutes } from './summary'
 
-it('makes short minutes of a long talk without marks, in a moment', async () => {
+it('quickly makes short minutes of a long transcript without punctuation', async () => {
   const talk = '今天讨论了项目的进度和预算以及下个月的计划'.repeat(4000)
   const begin = performance.now()
   let minutes = ''

@@ -7,7 +7,6 @@ interface Banner {
   colours: [string, string]
 }
 
-/** The pictures that turn on the workbench. */
 export const banners: Banner[] = [
   {
     title: '沟通与工作，尽在一处',

@@ -1,4 +1,3 @@
-/** How the app treats what it knows of its users, in short. */
 export const privacyPolicy = `隐私政策
 
 一、我们收集的信息

@@ -10,7 +10,7 @@ import { minute } from '../../src/app/formatting/dateMath'
 import type { Base } from '../base'
 import { Records, type Filter, type Involvement, type Stored } from '../storage/records'
 
-/** What a built-in form has left in an approval, by the name under which the app reads it. */
+/** Records of the built-in forms, such as leave. Each approval has one at most. */
 export type BuiltIn = Pick<
   WorkflowDetails,
   'AdLeaveInfo' | 'AdOutingRecord' | 'AdBusinessTripRecord' | 'AdOvertimeRecord' | 'AdMakeupCardRecord'
@@ -18,16 +18,16 @@ export type BuiltIn = Pick<
 export type BuiltInName = keyof BuiltIn
 
 export interface Step {
-  /** The node of the template that it was made from. */
+  /** Id of the step's node in the template. */
   node: string
-  /** 1 waits, 2 passed, 3 rejected. */
+  /** 1 waiting, 2 passed, 3 rejected. */
   status: 1 | 2 | 3
   personType: number
   postName?: string
   approver: string
-  /** Who gets a copy. */
+  /** `userId`s of the people who get a copy. */
   copies: string[]
-  /** Minutes; 0 sets none. */
+  /** Time limit in minutes, 0 for none. */
   limit: number
   remark: string
   isVoucher: 0 | 1
@@ -40,7 +40,7 @@ export interface Step {
   specialApproval: 0 | 1
 }
 
-/** Whoever created it is the sponsor. */
+/** Owned by the requester (sponsor). */
 export interface Approval extends BuiltIn {
   template: ApprovalTemplate
   workflowTemplateName: string
@@ -51,21 +51,21 @@ export interface Approval extends BuiltIn {
   extendAmountLabel?: string
   urgency: 0 | 1 | 2
   status: ApprovalStatus
-  /** The number of the step that decides now, from 1. */
+  /** Number of the current step, from 1. */
   detailSort: number
   fields: (FieldContent & TemplateField)[]
   steps: Step[]
-  /** Which built-in record it has, and its first and last day. */
+  /** For built-in forms: the name of the field with the record, and the record's first and last day. */
   builtIn?: BuiltInName
   firstDay?: string
   lastDay?: string
 }
 
-/** The step that decides now, or was the last to decide. */
+/** The step that waits for a decision or, in a closed approval, the step at which it ended. */
 export const currentStep = ({ steps, detailSort }: Pick<Approval, 'steps' | 'detailSort'>) =>
   steps[detailSort - 1]
 
-/** When the step that decides now has waited as long as it may, as its page counts it. */
+/** Returns when the time limit of the current step ends. */
 export function deadlineOf(approval: Stored<Approval>) {
   const { status, steps, detailSort, createdAt } = approval
   const { limit } = currentStep(approval)
@@ -105,13 +105,13 @@ export const approvalRecords = ({ db }: Pick<Base, 'db'>) =>
     ],
   })
 
-/** A period in days, both ends included. */
+/** Both days are included. */
 export interface DateRange {
   from: string
   to: string
 }
 
-/** What the user has asked for that touches these days: passed, or `waiting` for it as well. */
+/** Returns the user's approved requests, such as leave, that overlap these days. `waiting` includes undecided ones. */
 export const listBuiltIns = (
   records: Records<Approval>,
   ownerId: string,

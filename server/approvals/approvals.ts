@@ -24,9 +24,9 @@ import type { DecisionForm, ApprovalForm, ApprovalsQuery } from './requests'
 import { approvalRecords, currentStep, deadlineOf, type Approval, type Step } from './approvalRecords'
 import { Templates } from './templates'
 
-const agendaOf = { reminder: 'approval overdue', waiting: 'approval of earlier version' }
+const jobKinds = { reminder: 'approval overdue', waiting: 'approval of earlier version' }
 
-const changed = () => new Refused('您没有权限，或工作流已有变化，请刷新后重试')
+const notAllowed = () => new Refused('您没有权限，或工作流已有变化，请刷新后重试')
 
 const isFilled: Record<TemplateField['fieldType'], (content: Approval['fields'][number]) => unknown> = {
   1: ({ textContent }) => textContent.trim(),
@@ -37,20 +37,20 @@ const isFilled: Record<TemplateField['fieldType'], (content: Approval['fields'][
   6: ({ relationWorkflowId }) => relationWorkflowId,
 }
 
-/** What people ask for, and who decides. Whoever asks is the first argument. */
+/** Requests such as leave or purchases, with their approvers. */
 export class Approvals {
   readonly templates
   readonly records
   private readonly attendance
-  private readonly offHandlers: ((approval: Stored<Approval>) => void)[] = []
+  private readonly cancellationHandlers: ((approval: Stored<Approval>) => void)[] = []
 
   constructor(private readonly services: Services) {
     this.records = approvalRecords(services)
     this.templates = new Templates(services)
     this.attendance = attendanceOf(services)
     services.jobQueue.on('approval of leaver', subject => {
-      const [id, leaver] = subject.split(' ')
-      this.handOver(id, leaver)
+      const [id, leaverId] = subject.split(' ')
+      this.handOver(id, leaverId)
     })
     services.access.add('approval', {
       find: id => this.records.get(id),
@@ -58,14 +58,14 @@ export class Approvals {
       change: ({ createId }, { userId }) => createId === userId,
       name: () => '工作流',
     })
-    commentsOf(services).onNew((id, writer, answered) => {
+    commentsOf(services).onNew((id, writer, answeredId) => {
       const approval = this.records.get(id)
-      if (approval) notifyOfComment(services, approval, writer, answered)
+      if (approval) notifyOfComment(services, approval, writer, answeredId)
     })
-    services.jobQueue.on(agendaOf.reminder, id => this.runOut(id))
-    services.jobQueue.on(agendaOf.waiting, id => this.planReminderOfEarlier(id))
+    services.jobQueue.on(jobKinds.reminder, id => this.remindIfWaiting(id))
+    services.jobQueue.on(jobKinds.waiting, id => this.scheduleMissingReminder(id))
     services.people.onLeave(userId => this.handOverAll(userId))
-    // What is asked for some days counts then, not on the day of the request.
+    // Requests for certain days, such as leave, are found by these days, others by the day of their creation.
     for (const { where, day: dayField } of [
       { where: { firstDay: { from: '0000' } }, day: 'firstDay' as const },
       { where: { firstDay: null }, day: undefined },
@@ -82,10 +82,10 @@ export class Approvals {
       })
   }
 
-  create(sponsor: SessionUser, asked: ApprovalForm) {
-    const template = this.templates.get(asked.workflowTemplateId, sponsor.companyId)
+  create(sponsor: SessionUser, form: ApprovalForm) {
+    const template = this.templates.get(form.workflowTemplateId, sponsor.companyId)
     const fields = this.templates.fieldsOf(template).map(field => {
-      const content = asked.workflowFieldContentBos.find(
+      const content = form.workflowFieldContentBos.find(
         ({ workflowTemplateFieldId }) => workflowTemplateFieldId === field.workflowTemplateFieldId,
       )
       const filled = {
@@ -107,7 +107,7 @@ export class Approvals {
     })
     const key = template.templateType === 2 && builtInKey(template)
     const builtIn = key
-      ? checkBuiltInForm(key, asked, {
+      ? checkBuiltInForm(key, form, {
           sponsor,
           template,
           attendance: this.attendance,
@@ -121,7 +121,7 @@ export class Approvals {
       postName: node.postName,
       approver: this.templates.approverOf(node, sponsor).userId,
       copies: this.templates.copiesOf(node, sponsor).map(({ userId }) => userId),
-      limit: asked.upLimitTime?.[index] ?? node.limitTime ?? 0,
+      limit: form.upLimitTime?.[index] ?? node.limitTime ?? 0,
       remark: node.remark ?? '',
       isVoucher: node.isVoucher ? 1 : 0,
       isAgencyjob: node.todo ? 1 : 0,
@@ -138,10 +138,10 @@ export class Approvals {
         workflowTemplateName: template.workflowTemplateName,
         workflowType: template.workflowType,
         sponsorName: sponsor.nickName,
-        extendTitle: asked.extendTitle,
-        extendAmount: asked.extendAmount,
-        extendAmountLabel: asked.extendAmountLabel,
-        urgency: asked.urgency,
+        extendTitle: form.extendTitle,
+        extendAmount: form.extendAmount,
+        extendAmountLabel: form.extendAmountLabel,
+        urgency: form.urgency,
         status: 1,
         detailSort: 1,
         fields,
@@ -150,18 +150,18 @@ export class Approvals {
       },
       { companyId: sponsor.companyId, ownerId: sponsor.userId, createdAt: this.services.now() },
     )
-    this.planReminder(approval)
+    this.scheduleReminder(approval)
     notifyNextPerson(this.services, approval, 'new', sponsor)
     return approval.id
   }
 
   list(
-    me: string,
+    userId: string,
     { keyword, workflowType, startTime, endTime, status, ...query }: ApprovalsQuery & PageQuery,
   ) {
     const contains = { contains: keyword }
     const { list, total } = this.records.page(query, {
-      ...this.concern(me, query.operation),
+      ...this.filterFor(userId, query.operation),
       where: {
         status,
         workflowType,
@@ -175,10 +175,10 @@ export class Approvals {
         : undefined,
     })
     const userOf = memoize(userId => this.services.people.user(userId))
-    return { list: list.map(approval => this.summary(approval, userOf)), total }
+    return { list: list.map(approval => this.toSummary(approval, userOf)), total }
   }
 
-  /** For questions. */
+  /** Returns the facts and the content of a search result. */
   describe = (approval: Stored<Approval>) => {
     const { workflowTemplateName, createId, status, steps, fields, AdMakeupCardRecord: card } = approval
     const timeOf = (span?: { stime: string; etime: string }) =>
@@ -200,18 +200,19 @@ export class Approvals {
     return { facts, content: lines.join('\n') }
   }
 
-  counts(me: string): ApprovalCounts {
-    const count = (operation: ApprovalsQuery['operation']) => this.records.count(this.concern(me, operation))
+  counts(userId: string): ApprovalCounts {
+    const count = (operation: ApprovalsQuery['operation']) =>
+      this.records.count(this.filterFor(userId, operation))
     return { count: { me: count(1), waitme: count(2), carbonme: count(3), medo: count(4) } }
   }
 
-  /** 1 the user's own, 2 waits for them, 3 copied to them, 4 handled by them. */
-  private concern(me: string, operation: ApprovalsQuery['operation']): Filter<Approval> {
-    if (operation === 1) return { ownerId: me }
-    return { people: { person: me, role: { 2: 'approver', 3: 'copy', 4: 'handled' }[operation] } }
+  /** `operation`: 1 own, 2 waiting for the user, 3 copied to the user, 4 decided by the user. */
+  private filterFor(userId: string, operation: ApprovalsQuery['operation']): Filter<Approval> {
+    if (operation === 1) return { ownerId: userId }
+    return { people: { person: userId, role: { 2: 'approver', 3: 'copy', 4: 'handled' }[operation] } }
   }
 
-  private summary(approval: Stored<Approval>, userOf: People['user']): ApprovalSummary {
+  private toSummary(approval: Stored<Approval>, userOf: People['user']): ApprovalSummary {
     const sponsor = userOf(approval.createId)
     const names = (userIds: string[]) =>
       [...new Set(userIds)].map(userId => userOf(userId)?.nickName ?? '').join('，')
@@ -223,7 +224,7 @@ export class Approvals {
       extendAmountLabel: approval.extendAmountLabel,
       startTime: formatDate(approval.createdAt),
       workflowTemplateName: approval.workflowTemplateName,
-      // Withdrawn before anybody saw it.
+      // Withdrawn approvals wait for nobody.
       approverName: approval.status === 4 ? '' : names([currentStep(approval).approver]),
       carbonName: names(approval.steps.flatMap(({ copies }) => copies)),
       sponsorAvatar: sponsor?.avatar ?? '',
@@ -233,7 +234,7 @@ export class Approvals {
     }
   }
 
-  /** Any colleague who has the id: notices are forwarded, and other approvals refer to it. Visitors see their own. */
+  /** Colleagues can read any approval, since its notices may be forwarded to them. Visitors can only read their own. */
   private canRead = ({ companyId, createId }: Stored<Approval>, { userId }: SessionUser) =>
     createId === userId || this.services.people.isColleague(userId, companyId)
 
@@ -262,7 +263,7 @@ export class Approvals {
         remark: '',
       },
       fields: approval.fields.map(field => ({ ...field, workflowId: id })),
-      details: steps.map((step, index) => this.showStep(approval, step, index + 1)),
+      details: steps.map((step, index) => this.toStepDetails(approval, step, index + 1)),
       upLimitTime: steps.map(({ limit }) => limit),
       AdLeaveInfo: approval.AdLeaveInfo,
       AdOutingRecord: approval.AdOutingRecord,
@@ -272,7 +273,7 @@ export class Approvals {
     }
   }
 
-  private showStep(
+  private toStepDetails(
     { id, createId }: Stored<Approval>,
     { node, copies, ...step }: Step,
     sort: number,
@@ -301,13 +302,13 @@ export class Approvals {
     return approval
   }
 
-  /** A step is known by its approval's id and its number. */
+  /** The id of a step consists of the approval's id and the number of the step. */
   private findStep(me: SessionUser, stepId: string) {
     const [id, number] = stepId.split('-')
     const approval = this.find(me, id)
     const sort = Number(number)
     const step = approval.steps[sort - 1]
-    if (!step) throw changed()
+    if (!step) throw notAllowed()
     return { approval, sort, step }
   }
 
@@ -323,22 +324,23 @@ export class Approvals {
     })!
   }
 
-  /** Refuses what the user's phone does not offer them. */
-  private allow({ userId }: SessionUser, approval: Stored<Approval>, action: ApprovalAction) {
+  /** Refuses actions that phones don't offer to this user. */
+  private checkAction({ userId }: SessionUser, approval: Stored<Approval>, action: ApprovalAction) {
     const { createId: sponsor, status, detailSort } = approval
     const { approver } = currentStep(approval)
-    if (!approvalActions({ status, detailSort, sponsor, approver }, userId).includes(action)) throw changed()
+    if (!approvalActions({ status, detailSort, sponsor, approver }, userId).includes(action))
+      throw notAllowed()
   }
 
-  /** The current approver passes or rejects, once. */
+  /** The current approver passes or rejects a step. */
   decide(me: SessionUser, { workflowDetailId, ...decision }: DecisionForm) {
     const { approval, sort, step } = this.findStep(me, workflowDetailId)
-    this.allow(me, approval, 'decide')
-    if (approval.detailSort !== sort) throw changed()
+    this.checkAction(me, approval, 'decide')
+    if (approval.detailSort !== sort) throw notAllowed()
     const processingTime = formatDate(this.services.now())
     if (decision.status === 3) {
       const rejected = this.change(approval, sort, { ...decision, processingTime }, { status: 3 })
-      this.callOff(rejected)
+      this.handleCancellation(rejected)
       return notifyNextPerson(this.services, rejected, 'rebut', me)
     }
     if (step.isVoucher && !decision.voucher) throw new Refused('请上传附件')
@@ -351,59 +353,62 @@ export class Approvals {
     )
     if (isLast && approval.AdMakeupCardRecord)
       this.attendance.applyMakeupCard(approval, approval.AdMakeupCardRecord)
-    this.planReminder(passed)
+    this.scheduleReminder(passed)
     notifyNextPerson(this.services, passed, 'pass', me)
   }
 
-  /** What was passed with less than all of it done: its approver completes it, or the sponsor is content. */
+  /**
+   * Closes a step that was passed with unfinished work: the approver reports the rest as done, or the requester
+   * waives it.
+   */
   complete(me: SessionUser, stepId: string, specialApproval: 0 | 1) {
     const { approval, sort, step } = this.findStep(me, stepId)
     const isOpen = step.status === 2 && step.completionProgress < 100 && !step.specialApproval
-    if (!isOpen || me.userId !== (specialApproval ? approval.createId : step.approver)) throw changed()
+    if (!isOpen || me.userId !== (specialApproval ? approval.createId : step.approver)) throw notAllowed()
     this.change(approval, sort, specialApproval ? { specialApproval } : { completionProgress: 100 })
   }
 
-  /** Before anybody has decided. */
+  /** Withdraws a request, which is possible until the first decision. */
   withdraw(me: SessionUser, id: string) {
     const approval = this.find(me, id)
-    // The answer to the first tap was lost.
+    // A retry: the response to the first tap was lost.
     if (approval.createId === me.userId && approval.status === 4) return
-    this.allow(me, approval, 'withdraw')
-    this.callOff(this.records.change(id, { status: 4 })!)
+    this.checkAction(me, approval, 'withdraw')
+    this.handleCancellation(this.records.change(id, { status: 4 })!)
   }
 
-  /** Calls back when one is rejected or withdrawn: what was planned with it is off. */
+  /** Adds a handler for rejected and withdrawn approvals, to cancel what depends on them. */
   onRejectOrWithdraw(handler: (approval: Stored<Approval>) => void) {
-    this.offHandlers.push(handler)
+    this.cancellationHandlers.push(handler)
   }
 
-  private callOff(approval: Stored<Approval>) {
-    this.planReminder(approval)
-    for (const handle of this.offHandlers) handle(approval)
+  private handleCancellation(approval: Stored<Approval>) {
+    this.scheduleReminder(approval)
+    for (const handle of this.cancellationHandlers) handle(approval)
   }
 
-  /** Once for each step: with the next one it has another time, at the end none. */
-  private planReminder(approval: Stored<Approval>) {
-    this.services.jobQueue.schedule(agendaOf.reminder, approval.id, deadlineOf(approval))
+  /** Replaces the reminder for the previous step. Finished approvals have none. */
+  private scheduleReminder(approval: Stored<Approval>) {
+    this.services.jobQueue.schedule(jobKinds.reminder, approval.id, deadlineOf(approval))
   }
 
-  private runOut(id: string) {
+  private remindIfWaiting(id: string) {
     const approval = this.records.get(id)
     if (approval?.status === 1) remindApprover(this.services, approval)
   }
 
-  /** For databases in which approvals wait without a reminder. */
+  /** For approvals in older databases, which have no reminders. */
   scheduleMissingReminders() {
-    this.services.jobQueue.enqueueAll(agendaOf.waiting, this.records.ids({ where: { status: 1 } }))
+    this.services.jobQueue.enqueueAll(jobKinds.waiting, this.records.ids({ where: { status: 1 } }))
   }
 
-  /** What was late before stays as it is: there may be thousands. */
-  private planReminderOfEarlier(id: string) {
+  /** Approvals that are already overdue get no reminder, since there may be thousands. */
+  private scheduleMissingReminder(id: string) {
     const approval = this.records.get(id)
-    if (approval && deadlineOf(approval)! > this.services.now()) this.planReminder(approval)
+    if (approval && deadlineOf(approval)! > this.services.now()) this.scheduleReminder(approval)
   }
 
-  /** Its sponsor has changed the form before they heard that it was saved: another one takes its place. */
+  /** Replaces the approval of an earlier submit, unless a step has been decided. */
   resubmit(me: SessionUser, id: string, create: () => string) {
     const former = this.records.get(id)
     const isOpen = former?.status === 4 || (former?.status === 1 && former.detailSort === 1)
@@ -413,37 +418,40 @@ export class Approvals {
   }
 
   remove(me: SessionUser, id: string) {
-    this.allow(me, this.find(me, id), 'delete')
+    this.checkAction(me, this.find(me, id), 'delete')
     this.records.remove(id)
   }
 
-  /** What waits for someone who has left goes to whoever would be asked now. */
-  handOverAll(leaver: string) {
-    const companyId = this.services.people.accounts.get(leaver)!.companyId
+  /** Finds new approvers for all steps that wait for a leaver. */
+  handOverAll(leaverId: string) {
+    const companyId = this.services.people.accounts.get(leaverId)!.companyId
     const open = this.records.ids({ companyId, where: { status: 1 } })
     this.services.jobQueue.enqueueAll(
       'approval of leaver',
-      open.map(id => `${id} ${leaver}`),
+      open.map(id => `${id} ${leaverId}`),
     )
   }
 
-  private handOver(id: string, leaver: string) {
+  private handOver(id: string, leaverId: string) {
     const approval = this.records.get(id)
-    const isTheirs = (step: Step) => step.status === 1 && step.approver === leaver
-    if (approval?.status !== 1 || !approval.steps.some(isTheirs)) return
+    const isLeavers = (step: Step) => step.status === 1 && step.approver === leaverId
+    if (approval?.status !== 1 || !approval.steps.some(isLeavers)) return
     const sponsor = this.services.people.user(approval.createId)!
-    const standIn = (step: Step) => ({ ...step, approver: this.templates.approverOf(step, sponsor).userId })
-    const steps = approval.steps.map(step => (isTheirs(step) ? standIn(step) : step))
+    const withNewApprover = (step: Step) => ({
+      ...step,
+      approver: this.templates.approverOf(step, sponsor).userId,
+    })
+    const steps = approval.steps.map(step => (isLeavers(step) ? withNewApprover(step) : step))
     const handedOver = this.records.change(id, { steps })!
-    if (isTheirs(currentStep(approval))) notifyNextPerson(this.services, handedOver, 'pass', sponsor)
+    if (isLeavers(currentStep(approval))) notifyNextPerson(this.services, handedOver, 'pass', sponsor)
   }
 
-  /** Whether someone has passed a step of the sponsor's that brings a to-do. */
-  canCreateTodoFor = (approver: string, sponsor: string) =>
+  /** Whether the approver has passed a step after which they create a to-do in the requester's name. */
+  canCreateTodoFor = (approverId: string, sponsorId: string) =>
     this.records
-      .list({ ownerId: sponsor, people: { person: approver, role: 'handled' } })
+      .list({ ownerId: sponsorId, people: { person: approverId, role: 'handled' } })
       .some(({ steps }) =>
-        steps.some(step => step.approver === approver && step.status === 2 && step.isAgencyjob),
+        steps.some(step => step.approver === approverId && step.status === 2 && step.isAgencyjob),
       )
 }
 

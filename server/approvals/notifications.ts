@@ -5,10 +5,10 @@ import type { Stored } from '../storage/records'
 import type { Services } from '../services'
 import { currentStep, type Approval } from './approvalRecords'
 
-/** "pass" and "rebut" are decisions, and "pass" also has someone decide in place of a leaver. */
+/** "pass" and "rebut" (reject) are decisions. "pass" also notifies the new approver in place of a leaver. */
 type Action = 'new' | 'pass' | 'rebut'
 
-/** Tells whoever decides next that an approval waits for them, or its sponsor how it ended. */
+/** Notifies the next approver that it is their turn, or the requester of the result. */
 export function notifyNextPerson(
   { people, chat }: Pick<Services, 'people' | 'chat'>,
   approval: Stored<Approval>,
@@ -18,7 +18,6 @@ export function notifyNextPerson(
   const { id, createId, status, workflowTemplateName, extendTitle, sponsorName, createdAt } = approval
   const { approver, rebutReason } = currentStep(approval)
   const receiver = people.user(status === 1 ? approver : createId)!
-  // Who decides on what they ask for themselves would get a chat with themselves.
   if (receiver.userId === doer.userId) return
   const notice = {
     optName: doer.nickName,
@@ -29,10 +28,10 @@ export function notifyNextPerson(
     sponsorName,
     createTime: formatDate(createdAt),
     nextPrincipal: receiver.nickName,
-    // 1 decides now, 2 is the sponsor.
+    // After a decision: 1 for the next approver, 2 for the requester.
     status: actionType === 'new' ? null : status === 1 ? 1 : 2,
     actionType,
-    // For the other clients of the server.
+    // Not used by this app.
     viewRouter: { path: '/Approvalmodule/Approval/check', query: { workflowId: id } },
     modulePath: '/Approvalmodule/Approvallist',
     des: '进入工作流列表',
@@ -46,17 +45,17 @@ export function notifyNextPerson(
   })
 }
 
-/** Tells the sponsor, and whoever decides now, that somebody has said something about an approval. */
+/** Tells the requester and the current approver of a comment. The person who is answered has already been notified. */
 export function notifyOfComment(
   { chat }: Pick<Services, 'chat'>,
   approval: Stored<Approval>,
   writer: SessionUser,
-  answered?: string,
+  answeredId?: string,
 ) {
   const { createId, status, workflowTemplateName, createdAt } = approval
-  const concerned = new Set([createId, ...(status === 1 ? [currentStep(approval).approver] : [])])
-  for (const to of concerned)
-    if (to !== writer.userId && to !== answered)
+  const receiverIds = new Set([createId, ...(status === 1 ? [currentStep(approval).approver] : [])])
+  for (const to of receiverIds)
+    if (to !== writer.userId && to !== answeredId)
       chat.notify({
         to,
         from: writer.userId,
@@ -70,7 +69,6 @@ export function notifyOfComment(
       })
 }
 
-/** Tells whoever decides now that they are late. */
 export function remindApprover({ chat }: Pick<Services, 'chat'>, approval: Stored<Approval>) {
   const { id, extendTitle, sponsorName, workflowTemplateName } = approval
   const info = `${extendTitle}：${approvalStep({ sponsorName, workflowTemplateName })}已超时，待你处理`

@@ -13,9 +13,7 @@ import {
   text,
 } from '../http/fields'
 
-/** What requests about approvals have to look like. */
-
-/** Forms send its whole moment. */
+/** Accepts days with or without a time. */
 const day = moment.transform(value => value.slice(0, 10))
 const minutes = z.coerce.number().min(0).max(1e7)
 
@@ -88,7 +86,7 @@ const fieldContent = z.object({
 
 export const approvalForm = z.object({
   workflowTemplateId: id,
-  /** The visit on which the sponsor comes along. */
+  /** Id of the visit that the requester wants to join. */
   visitingRecordId: idOrNone,
   extendTitle: requiredText(200),
   extendAmount: z.coerce.string().max(100).optional(),

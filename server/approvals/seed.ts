@@ -11,7 +11,7 @@ import { Templates, type Node, type Template } from './templates'
 const hour = 60
 const day = 24 * hour
 
-const head: Node = { personType: 2, limitTime: day }
+const superior: Node = { personType: 2, limitTime: day }
 const personnel: Node = { personType: 3, postName: '人事主管', limitTime: day }
 const finance: Node = { personType: 3, postName: '财务主管', limitTime: 2 * day }
 
@@ -21,7 +21,7 @@ const field = (fieldName: string, fieldType: TemplateField['fieldType'], isRequi
   isRequired,
 })
 
-const builtIn = (
+const builtInTemplate = (
   workflowTemplateName: string,
   [workflowType, workflowSubtype]: [number, number],
   nodes: Node[],
@@ -34,13 +34,14 @@ const builtIn = (
   nodes,
 })
 
-/** What every company's people can ask for from the first day. */
 const templates: Template[] = [
-  ...leaveTypeList.map(({ label, value }) => builtIn(`${label}申请`, [1, value], [head, personnel])),
-  builtIn('外出申请', [4, 1], [head]),
-  builtIn('出差申请', [4, 2], [head, { ...finance, copies: ['行政专员'] }]),
-  builtIn('加班申请', [4, 3], [head, personnel]),
-  builtIn('补卡申请', [4, 4], [head]),
+  ...leaveTypeList.map(({ label, value }) =>
+    builtInTemplate(`${label}申请`, [1, value], [superior, personnel]),
+  ),
+  builtInTemplate('外出申请', [4, 1], [superior]),
+  builtInTemplate('出差申请', [4, 2], [superior, { ...finance, copies: ['行政专员'] }]),
+  builtInTemplate('加班申请', [4, 3], [superior, personnel]),
+  builtInTemplate('补卡申请', [4, 4], [superior]),
   {
     workflowTemplateName: '采购申请',
     workflowType: 3,
@@ -55,7 +56,7 @@ const templates: Template[] = [
       field('相关工作流', 6),
     ],
     nodes: [
-      head,
+      superior,
       {
         personType: 3,
         postName: '行政专员',
@@ -82,7 +83,7 @@ const templates: Template[] = [
     workflowSubtype: 1,
     templateType: 1,
     fields: [field('说明', 1), field('附件', 4)],
-    nodes: [head],
+    nodes: [superior],
   },
 ]
 
@@ -95,19 +96,18 @@ export interface ApprovalSample {
   from: string
   template: string
   title: string
-  /** Days before today. */
   daysAgo: number
   fields?: Record<string, object>
   amount?: string
   urgency?: 0 | 1 | 2
-  /** What became of it, step by step; `withdrawn` at the end by its sponsor. */
+  /** For each step the progress in percent, or 驳回 (rejected). 撤回: withdrawn by the requester. */
   decisions?: (number | '驳回' | '撤回')[]
-  /** For a leave, an outing or overtime: the first and last moment, in days from today. */
+  /** Begin and end of the absence or overtime. Days count from today. */
   span?: [days: number, time: string, lastDays: number, lastTime: string]
   reason?: string
   /** 1 time off, 2 pay. */
   exchangeMethod?: 1 | 2
-  /** For a makeup card. */
+  /** For a forgotten clock-in or clock-out. */
   card?: { attendanceDate: string; makeupCardTime: string; checkinType: 1 | 2 }
 }
 
@@ -185,7 +185,6 @@ const samples: ApprovalSample[] = [
   },
 ]
 
-/** Approvals of the sample people in every state. */
 export function seedApprovals(services: Services, company: string) {
   if (services.people.hasSamplePeople(company)) addApprovalSamples(services, company, samples)
 }
@@ -193,8 +192,8 @@ export function seedApprovals(services: Services, company: string) {
 export function addApprovalSamples(services: Services, companyId: string, samples: ApprovalSample[]) {
   const { people, now } = services
   let clock = now()
-  const then = forSamples(services, () => clock)
-  const approvals = approvalsOf(then)
+  const pastServices = forSamples(services, () => clock)
+  const approvals = approvalsOf(pastServices)
   const attendance = attendanceOf(services)
   const dayOf = (days: number) => {
     const date = new Date(now())
@@ -214,7 +213,7 @@ export function addApprovalSamples(services: Services, companyId: string, sample
     ...sample
   } of samples) {
     clock = new Date(`${dayOf(-daysAgo)}T09:20`).getTime()
-    // In the first hours of a day nothing has happened yet.
+    // Before 09:20, approvals of today would be in the future.
     clock = Math.min(clock, now())
     const sponsor = people.byUserName(from)
     const template = approvals.templates.records.find({ companyId, where: { workflowTemplateName: name } })!
@@ -276,7 +275,7 @@ export function addApprovalSamples(services: Services, companyId: string, sample
       approvals.decide(people.user(approver)!, { workflowDetailId, ...decision })
     }
   }
-  // What is late already reminds nobody.
+  // Runs reminders that are already due. With `forSamples`, these notify nobody.
   clock = now()
-  then.jobQueue.run(Infinity)
+  pastServices.jobQueue.run(Infinity)
 }

@@ -11,30 +11,30 @@ import type { People } from '../people'
 import { Records, type Stored } from '../storage/records'
 
 export interface Node {
-  /** 2 the head of the sponsor's department, 3 who holds a post, 4 the sponsor, else the named person. */
+  /** 2: superior of the requester, 3: colleague with the job title `postName`, 4: the requester, others: `approver`. */
   personType: number
   postName?: string
-  /** The `userId` of the named person. */
+  /** The `userId`. */
   approver?: string
-  /** Who holds these posts gets a copy. */
+  /** Job titles of the people who get a copy. */
   copies?: string[]
-  /** Minutes. */
+  /** In minutes. */
   limitTime?: number
-  /** What is to be done, HTML. */
+  /** Instructions for the approver, as HTML. */
   remark?: string
-  /** Passing needs files. */
+  /** Whether approvers have to add files. */
   isVoucher?: boolean
-  /** Passing brings a to-do. */
+  /** The to-do that the approver creates after passing the step. */
   todo?: TodoTemplate
 }
 
-/** What a company's people can ask for. */
+/** A kind of request, with its form and the steps of its approval. */
 export interface Template extends Omit<ApprovalTemplate, 'workflowTemplateId' | 'workflowTitleId'> {
   fields: Omit<TemplateField, 'workflowTemplateFieldId'>[]
   nodes: Node[]
 }
 
-const gone = () => new Refused('该工作流模板已不存在')
+const missingTemplate = () => new Refused('该工作流模板已不存在')
 
 export class Templates {
   readonly records
@@ -59,7 +59,7 @@ export class Templates {
 
   get(id: string, company: string) {
     const template = this.records.get(id)
-    if (template?.companyId !== company) throw gone()
+    if (template?.companyId !== company) throw missingTemplate()
     return template
   }
 
@@ -75,7 +75,7 @@ export class Templates {
   fieldsOf = ({ id, fields }: Stored<Template>): TemplateField[] =>
     fields.map((field, index) => ({ workflowTemplateFieldId: `${id}-${index + 1}`, ...field }))
 
-  /** Who decides, one after the other, when this person asks. */
+  /** Returns the nodes with the approvers for this requester. */
   flow(template: Stored<Template>, sponsor: SessionUser): NodeTemplate[] {
     return template.nodes.map((node, index) => {
       const approver = this.approverOf(node, sponsor)
@@ -96,7 +96,10 @@ export class Templates {
     })
   }
 
-  /** There is always someone: the next one up stands in, or else the administrator, who decides alone. */
+  /**
+   * Returns the approver of a node: by default the requester's superior or else the administrator, who may be the
+   * requester.
+   */
   approverOf(
     { personType, postName = '', approver = '' }: Pick<Node, 'personType' | 'postName' | 'approver'>,
     sponsor: SessionUser,
@@ -104,8 +107,8 @@ export class Templates {
     const find = () => {
       if (personType === 2) return
       if (personType === 3) return this.people.colleagueWithPost(sponsor.companyId, postName)
-      const named = personType === 4 ? sponsor : this.people.user(approver)
-      return named && this.people.isActive(named.userCode) ? named : undefined
+      const person = personType === 4 ? sponsor : this.people.user(approver)
+      return person && this.people.isActive(person.userCode) ? person : undefined
     }
     return find() ?? this.people.user(this.people.successorIdOf(sponsor.userId) ?? '') ?? sponsor
   }
@@ -113,7 +116,6 @@ export class Templates {
   copiesOf = ({ copies = [] }: Node, { companyId }: SessionUser) =>
     copies.flatMap(post => this.people.colleagueWithPost(companyId, post) ?? [])
 
-  /** The to-do that follows a node; null when none does. */
   todo(nodeId: string, company: string): TodoTemplate | null {
     const [id, number] = nodeId.split('-')
     return this.get(id, company).nodes[Number(number) - 1]?.todo ?? null

@@ -1,6 +1,6 @@
 import type { MakeupCardRecord } from '../../src/api/records/approvals'
 import type {
-  AskedCard,
+  RequestedMakeupCard,
   AttendanceStatistics,
   CheckinRecordDetailsHis,
   CheckinRecordDetailsVo,
@@ -33,29 +33,27 @@ import { defineDomain } from '../services'
 import { annualLeaveMinutes, makeupRule, shifts, type ShiftId } from './rules'
 import { monthSums } from './monthSums'
 
-/** What someone has clocked for the shift of one day. */
+/** When a person clocked in and out in the shift of a day. */
 interface ClockedDay {
   day: string
   shiftId: string
   details: Omit<CheckinRecordDetailsVo, 'checkinRecordId'>[]
 }
 
-/** In which shift someone works, and since when. */
 interface WorkPlan {
   shiftId: ShiftId
   hireDate: string
 }
 
-/** Where the people of a company clock in. */
 type ClockInPlace = Pick<PunchSetting, 'location' | 'latitude' | 'longitude' | 'distance'>
 
-/** A clock of the app. Time and state are the server's own. */
+/** A clock-in or clock-out, as sent by the phone. The server adds the time and the status. */
 export type Punch = Pick<
   ClockInDetail,
   'checkinType' | 'commuteTimes' | 'latitude' | 'longitude' | 'location' | 'imageUrl'
 >
 
-/** The dates of a period, of a year at the most. */
+/** Returns the days of a period, 366 at most. */
 function datesOf({ from, to }: DateRange) {
   const dates: string[] = []
   const day = timeToDate(from)!
@@ -67,21 +65,21 @@ function datesOf({ from, to }: DateRange) {
   return dates
 }
 
-const touches = (date: string, { stime, etime }: { stime: string; etime: string }) =>
+const includesDay = (date: string, { stime, etime }: { stime: string; etime: string }) =>
   stime.slice(0, 10) <= date && date <= etime.slice(0, 10)
 
-/** A state of a clock point, as it goes into its history. */
+/** A stored clock-in or clock-out. There may be several for the same due time. */
 export type ClockedState = Omit<CheckinRecordDetailsHis, 'checkinRecordDetailsHisId'>
 
-type Clocked = Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>
+type PointKey = Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>
 
-/** Tells the clock point that a clock or a card is for. */
+/** Returns a check that finds the due time of a clock-in, clock-out or makeup card (a request to correct one). */
 export const matchesPoint =
-  ({ checkinType, commuteTimes }: Clocked) =>
+  ({ checkinType, commuteTimes }: PointKey) =>
   (point: ClockInEntry) =>
     point.checkinType === checkinType && point.serialNumber === commuteTimes
 
-/** A day with its shift alone. On rest days its times stand too, or nobody could clock. */
+/** Returns a day without clock-ins and approvals. Rest days have the shift's times too, so that people can clock in. */
 export const scheduledDay = (shiftId: ShiftId, date: string) =>
   ({
     date,
@@ -94,22 +92,22 @@ export const scheduledDay = (shiftId: ShiftId, date: string) =>
     overtimeRecordDetailVos: [],
   }) satisfies PersonalAttendanceRecordVo
 
-/** Shifts, clocks and absences. Absences and overtime stand in the approvals: there is no copy of them. */
+/** Shifts, clock-ins and absences. Absences and overtime are only stored in the approvals. */
 export class Attendance {
   readonly plans
   readonly places
-  private readonly clocked
+  private readonly clockedDays
   private readonly approvals
 
   constructor(private readonly services: Base & { people: People }) {
     const { db } = services
-    this.clocked = new Records<ClockedDay>(db, 'clocked-day', { fields: ['day'] })
+    this.clockedDays = new Records<ClockedDay>(db, 'clocked-day', { fields: ['day'] })
     this.plans = new Records<WorkPlan>(db, 'work-plan')
     this.places = new Records<ClockInPlace>(db, 'clock-in-place')
     this.approvals = approvalRecords(services)
   }
 
-  /** Without a plan someone works by day, since they have their account. */
+  /** By default, people work in the day shift, from the day on which their account was created. */
   planOf = (userId: string): WorkPlan =>
     this.plans.find({ ownerId: userId }) ?? {
       shiftId: 'day',
@@ -138,21 +136,21 @@ export class Attendance {
     }
   }
 
-  /** The day whose shift the user clocks now, or at another moment. */
-  shiftDateOf(userId: string, moment = this.services.now()) {
+  /** Returns the day on which the current shift began, which may be yesterday. */
+  shiftDateOf(userId: string, time = this.services.now()) {
     const [yesterday, today] = this.days(
       userId,
-      { from: addDays(moment, -1), to: addDays(moment, 0) },
+      { from: addDays(time, -1), to: addDays(time, 0) },
       { waiting: false },
     )
-    return currentShiftDate(moment, yesterday, today)
+    return currentShiftDate(time, yesterday, today)
   }
 
   clocksOn = (userId: string, date: string) => this.clocksIn(userId, { from: date, to: date }).get(date)
 
-  /** What the user has clocked, by the day of the shift. */
+  /** Returns when the user clocked in and out, by the day of the shift. */
   private clocksIn(ownerId: string, { from, to }: DateRange) {
-    const records = this.clocked.list({ ownerId, where: { day: { from, to } } })
+    const records = this.clockedDays.list({ ownerId, where: { day: { from, to } } })
     return new Map(
       records.map(({ id, day, shiftId, details }): [string, CheckinRecordVo] => [
         day,
@@ -166,40 +164,43 @@ export class Attendance {
     )
   }
 
-  /** One day, with what has passed of what the user has asked for. */
+  /** Returns a day with its clock-ins, and with approved absences and overtime. */
   day = (userId: string, date: string) => this.days(userId, { from: date, to: date }, { waiting: false })[0]
 
-  /** The days of a period with what the user has asked for. With `waiting` also what nobody has decided yet. */
+  /** Returns days with clock-ins, absences and overtime. `waiting` includes undecided requests. */
   days(userId: string, period: DateRange, { waiting }: { waiting: boolean }): PersonalAttendanceRecordVo[] {
-    // Overtime before a shift may stand on the day before, and what follows it on the day after.
-    const around = { from: addDays(period.from, -1), to: addDays(period.to, 1) }
-    const asked = listBuiltIns(this.approvals, userId, { ...around, waiting: true })
-    const approvals = waiting ? asked : asked.filter(({ status }) => status === 2)
-    const overtime = asked.flatMap(({ AdOvertimeRecord }) => AdOvertimeRecord?.details ?? [])
+    // Overtime before a shift may be stored for the day before, and overtime after it for the next day.
+    const periodAround = { from: addDays(period.from, -1), to: addDays(period.to, 1) }
+    const requested = listBuiltIns(this.approvals, userId, { ...periodAround, waiting: true })
+    const approvals = waiting ? requested : requested.filter(({ status }) => status === 2)
+    const overtime = requested.flatMap(({ AdOvertimeRecord }) => AdOvertimeRecord?.details ?? [])
     const clocks = this.clocksIn(userId, period)
     const { shiftId, hireDate } = this.planOf(userId)
     return datesOf(period).map(date => {
       const [before, next] = [-1, 1].map(days => addDays(date, days))
-      const near = overtime.filter(({ overtimeDate }) => before <= overtimeDate && overtimeDate <= next)
-      /** The approvals' spans on this day. */
-      const spans = (spansOf: (approval: Approval) => { stime: string; etime: string }[] | undefined) =>
+      const nearbyOvertime = overtime.filter(
+        ({ overtimeDate }) => before <= overtimeDate && overtimeDate <= next,
+      )
+      /** Periods of this day, with the ids of their approvals. */
+      const periodsOf = (spansOf: (approval: Approval) => { stime: string; etime: string }[] | undefined) =>
         approvals.flatMap(approval =>
           (spansOf(approval) ?? []).map(({ stime, etime }) => ({ stime, etime, workflowId: approval.id })),
         )
-      const whole = (record?: { stime: string; etime: string }) =>
-        record && touches(date, record) ? [record] : []
+      const ifOnThisDay = (record?: { stime: string; etime: string }) =>
+        record && includesDay(date, record) ? [record] : []
       return {
         ...scheduledDay(shiftId, date),
         hireDate,
         checkinRecordVo: clocks.get(date),
         leaveInfoDetailVos: approvals.flatMap(({ id: workflowId, AdLeaveInfo: leave }) =>
-          // Without fixed hours a leave has no days of its own.
-          (leave?.details?.length ? leave.details.filter(day => day.leaveDate === date) : whole(leave)).map(
-            ({ stime, etime }) => ({ stime, etime, workflowId, leaveType: leave!.leaveType }),
-          ),
+          // Only leaves in fixed shifts have `details`.
+          (leave?.details?.length
+            ? leave.details.filter(day => day.leaveDate === date)
+            : ifOnThisDay(leave)
+          ).map(({ stime, etime }) => ({ stime, etime, workflowId, leaveType: leave!.leaveType })),
         ),
-        outingRecordList: spans(({ AdOutingRecord }) => whole(AdOutingRecord)),
-        businessTripRecordList: spans(({ AdBusinessTripRecord }) => whole(AdBusinessTripRecord)),
+        outingRecordList: periodsOf(({ AdOutingRecord }) => ifOnThisDay(AdOutingRecord)),
+        businessTripRecordList: periodsOf(({ AdBusinessTripRecord }) => ifOnThisDay(AdBusinessTripRecord)),
         overtimeRecordDetailVos: approvals.flatMap(({ id: workflowId, AdOvertimeRecord: overtime }) =>
           (overtime?.details ?? [])
             .filter(day => day.overtimeDate === date)
@@ -210,17 +211,17 @@ export class Attendance {
               exchangeMethod: overtime!.exchangeMethod,
             })),
         ),
-        overtimeBegin: overtimeBegin(shifts[shiftId], date, near),
-        overtimeEnd: overtimeEnd(shifts[shiftId], date, near),
-        makeupCards: asked.flatMap(({ id: workflowId, AdMakeupCardRecord: card }) =>
+        overtimeBegin: overtimeBegin(shifts[shiftId], date, nearbyOvertime),
+        overtimeEnd: overtimeEnd(shifts[shiftId], date, nearbyOvertime),
+        makeupCards: requested.flatMap(({ id: workflowId, AdMakeupCardRecord: card }) =>
           card?.attendanceDate === date ? { ...card, workflowId } : [],
         ),
       }
     })
   }
 
-  /** The makeup cards for days of a month ("YYYY-MM"), also those that wait for a decision. */
-  makeupCardsOfMonth = (userId: string, month: string): AskedCard[] =>
+  /** Returns the makeup cards (correction requests) of a month ("YYYY-MM"), also undecided ones. */
+  makeupCardsOfMonth = (userId: string, month: string): RequestedMakeupCard[] =>
     listBuiltIns(this.approvals, userId, {
       from: `${month}-01`,
       to: `${month}-31`,
@@ -228,7 +229,7 @@ export class Attendance {
       builtIn: 'AdMakeupCardRecord',
     }).map(({ id, AdMakeupCardRecord }) => ({ ...AdMakeupCardRecord!, workflowId: id }))
 
-  /** The makeup cards for a day, also those that were rejected; the latest first. */
+  /** Latest first, including rejected requests. */
   makeupCardsOfDay = (ownerId: string, date: string) =>
     this.approvals.list({
       ownerId,
@@ -236,12 +237,12 @@ export class Attendance {
     })
 
   /**
-   * The minutes left. What nobody has decided yet is taken off too, or it could be taken twice. Annual leave counts
-   * to the year in which it begins.
+   * Returns how many minutes of leave are left. Undecided requests are subtracted too, or minutes could be taken
+   * twice. Annual leave counts for the year in which it begins.
    */
   balance(userId: string, year = formatDate(this.services.now(), 'YYYY')): HolidayBalance {
-    const always = { from: '0000', to: '9999' }
-    const leaves = listBuiltIns(this.approvals, userId, { ...always, waiting: true, builtIn: 'AdLeaveInfo' })
+    const allDays = { from: '0000', to: '9999' }
+    const leaves = listBuiltIns(this.approvals, userId, { ...allDays, waiting: true, builtIn: 'AdLeaveInfo' })
     const taken = (leaveType: number, since = '') =>
       leaves
         .filter(
@@ -249,7 +250,7 @@ export class Attendance {
         )
         .reduce((sum, { AdLeaveInfo }) => sum + AdLeaveInfo!.duration, 0)
     const earned = listBuiltIns(this.approvals, userId, {
-      ...always,
+      ...allDays,
       waiting: false,
       builtIn: 'AdOvertimeRecord',
     })
@@ -267,7 +268,6 @@ export class Attendance {
     }
   }
 
-  /** The days of a month ("YYYY-MM") and their sums. */
   month(userId: string, month: string): AttendanceStatistics {
     const period = { from: addDays(`${month}-01`, -1), to: getDaysInMonth(month).at(-1)!.dayStr }
     const [before, ...days] = this.days(userId, period, { waiting: false })
@@ -278,10 +278,10 @@ export class Attendance {
     }
   }
 
-  /** The user clocks a point of the shift under way. One that has just ended may still stand on the phone. */
+  /** Clocks in or out for the current shift, or one that has just ended: the phone may still show it. */
   clock(userId: string, date: string, { checkinType, commuteTimes, ...punch }: Punch) {
     const now = this.services.now()
-    if (![now, now - 10 * minute].some(moment => this.shiftDateOf(userId, moment) === date))
+    if (![now, now - 10 * minute].some(time => this.shiftDateOf(userId, time) === date))
       throw new Refused('打卡日期已过，请刷新后重试')
     const day = this.day(userId, date)
     const point = dayPoints(day).find(matchesPoint({ checkinType, commuteTimes }))
@@ -302,14 +302,14 @@ export class Attendance {
     return state
   }
 
-  /** The day to which one of the user's own records belongs. */
+  /** Returns the day of an attendance record, which has to be the user's own. */
   dayOf(userId: string, checkinRecordId: string) {
-    const record = this.clocked.get(checkinRecordId)
+    const record = this.clockedDays.get(checkinRecordId)
     if (record?.createId !== userId) throw new Refused('打卡记录不存在，请刷新后重试')
     return record.day
   }
 
-  /** A makeup card that has passed stands for the clock that was missed. */
+  /** Stores the clock-in or clock-out of an approved makeup card (correction request). */
   applyMakeupCard({ createId, id: workflowId }: Stored<Approval>, card: MakeupCardRecord) {
     const { attendanceDate: date, makeupCardTime, checkinType, commuteTimes } = card
     const state = {
@@ -329,14 +329,14 @@ export class Attendance {
     this.storeClocks(createId, date, [state], { workflowId, workStatus: 2 })
   }
 
-  /** A clock point has one entry with its history, and a day of someone's shift one record. */
+  /** Stores clock-ins and clock-outs in the day's record, which has one entry with a history for each due time. */
   storeClocks(
     ownerId: string,
     day: string,
     states: readonly ClockedState[],
     approval: Pick<CheckinRecordDetailsVo, 'workflowId' | 'workStatus'> = {},
   ) {
-    const record = this.clocked.find({ ownerId, where: { day } })
+    const record = this.clockedDays.find({ ownerId, where: { day } })
     const details = [...(record?.details ?? [])]
     for (const state of states) {
       const { checkinType, commuteTimes } = state
@@ -355,10 +355,10 @@ export class Attendance {
       })
     }
     details.sort((one, other) => one.commuteTimes - other.commuteTimes || one.checkinType - other.checkinType)
-    if (record) return void this.clocked.change(record.id, { details })
+    if (record) return void this.clockedDays.change(record.id, { details })
     const { companyId } = this.services.people.accounts.get(ownerId)!
     const { shiftId } = this.planOf(ownerId)
-    this.clocked.insert({ day, shiftId, details }, { companyId, ownerId, createdAt: this.services.now() })
+    this.clockedDays.insert({ day, shiftId, details }, { companyId, ownerId, createdAt: this.services.now() })
   }
 }
 

@@ -19,24 +19,24 @@ import { approvalsOf } from '../approvals/approvals'
 import type { Services } from '../services'
 import type { Attendance, Punch } from './attendance'
 
-/** What the earlier pages call a leave, by the kind of leave. */
+/** Leave types on the old attendance pages, by those on the new ones. */
 const leaveTypes: Record<number, number> = { 1: 4, 2: 5, 3: 3, 8: 2 }
 const statusCodes: Record<string, number> = { 迟到: 2, 缺卡: 3, 缺勤: 3, 早退: 4, 超出打卡范围: 5 }
 
 const idOf = (date: string, { serialNumber, checkinType }: ClockInEntry) =>
   `${date}_${serialNumber}_${checkinType}`
 
-/** The same records and rules as the earlier pages know them. */
+/** Serves the old attendance pages, with the same records and rules as for the new ones. */
 export class LegacyAttendance {
   constructor(
     private readonly services: Services,
     private readonly attendance: Attendance,
   ) {}
 
-  /** For today's date it is the shift under way, which may have begun yesterday. */
-  anyDay({ userId }: SessionUser, asked: string): AnyDay {
+  /** Today's date means the current shift, which may have begun yesterday. */
+  anyDay({ userId }: SessionUser, requestedDate: string): AnyDay {
     const current = this.attendance.shiftDateOf(userId)
-    const date = asked === addDays(this.services.now(), 0) ? current : asked
+    const date = requestedDate === addDays(this.services.now(), 0) ? current : requestedDate
     const day = this.attendance.day(userId, date)
     const [place] = this.attendance.ruleOn(userId, date).punchSettings
     const [longitude, latitude] = place
@@ -53,12 +53,12 @@ export class LegacyAttendance {
     const period = { from: `${month}-01`, to: getDaysInMonth(month).at(-1)!.dayStr }
     const now = this.services.now()
     return this.attendance.days(userId, period, { waiting: false }).map(day => {
-      const dot = dayStatus(dayWithFlags(day, now), now)
+      const statusOfDay = dayStatus(dayWithFlags(day, now), now)
       return {
         day: Number(day.date.slice(8)),
         week: '日一二三四五六'[new Date(toTimestamp(day.date)).getDay()],
         workDate: day.date,
-        status: !dot ? 0 : ['正常', '补卡'].includes(dot.label) ? 1 : 2,
+        status: !statusOfDay ? 0 : ['正常', '补卡'].includes(statusOfDay.label) ? 1 : 2,
         recordList: this.pointsOf(userId, day),
       }
     })
@@ -68,8 +68,8 @@ export class LegacyAttendance {
     const { date } = day
     const now = this.services.now()
     const points = dayPoints(day)
-    /** Minutes that excuse everybody, where nobody is late or early. */
-    const excused = hasFixedHours(toShiftKind(day)) ? 0 : 24 * 60
+    /** On days off and in free shifts, nobody is late or early. */
+    const toleratedMinutes = hasFixedHours(toShiftKind(day)) ? 0 : 24 * 60
     const current = isCurrent ? (nextClockIndex(points, now, day.shiftType) ?? 0) : -1
     const cards = this.attendance.makeupCardsOfDay(userId, date)
     return points.map((point, index) => {
@@ -87,9 +87,10 @@ export class LegacyAttendance {
         type: checkinType,
         workDate,
         thisTime: index === current ? 1 : 0,
-        late: excused || (point.lateArrivalTime ?? 0),
-        early: excused || (point.earlyLeaveTime ?? 0),
-        // A begin is missing once the end is due.
+        late: toleratedMinutes || (point.lateArrivalTime ?? 0),
+        early: toleratedMinutes || (point.earlyLeaveTime ?? 0),
+        // Minutes until the next clock-in or clock-out is due. From then on, the old page shows a clock-in as missing
+        // instead of late.
         upMiss: next > due ? (next - due) / minute : 0,
         attendancePoint: clock?.location,
         workedDate: clock && getTime(clock.checkinTime),
@@ -101,7 +102,7 @@ export class LegacyAttendance {
     })
   }
 
-  /** Which point of the shift under way a clock is for; the earlier pages know it by its time. */
+  /** Finds a due clock-in or clock-out by its time, since the old attendance page doesn't send its number. */
   findPoint({ userId }: SessionUser, type: number, time: string) {
     const date = this.attendance.shiftDateOf(userId)
     const points = clockPoints(this.attendance.ruleOn(userId, date).shiftVo, date)
@@ -110,7 +111,7 @@ export class LegacyAttendance {
     return { date, checkinType: point.checkinType, commuteTimes: point.serialNumber }
   }
 
-  /** Asks for a makeup card in the way of all approvals, and yields its id. */
+  /** Requests a correction of a clock-in or clock-out (makeup card), and returns the id of the approval. */
   requestMakeupCard(
     user: SessionUser,
     { id, remark, fileUrl }: { id: string; remark: string; fileUrl: string },
@@ -147,7 +148,7 @@ export class LegacyAttendance {
   }
 }
 
-/** The position of an earlier page, as all others have it. */
+/** Converts the Baidu coordinates of the old attendance pages to those used elsewhere. */
 export function fromBaidu<Place extends Pick<Punch, 'latitude' | 'longitude'>>(place: Place): Place {
   const [longitude, latitude] = gcoord.transform([place.longitude, place.latitude], gcoord.BD09, gcoord.GCJ02)
   return { ...place, latitude, longitude }

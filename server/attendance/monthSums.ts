@@ -13,7 +13,7 @@ import {
 
 const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
 
-/** From the day's first clock to its last. */
+/** Returns the times of a day's first and last clock-in or clock-out. */
 function presence({ checkinRecordVo }: PersonalAttendanceRecordVo) {
   const times = (checkinRecordVo?.checkinRecordDetailsVos ?? []).map(({ checkinTime }) =>
     toTimestamp(checkinTime),
@@ -21,9 +21,9 @@ function presence({ checkinRecordVo }: PersonalAttendanceRecordVo) {
   return [Math.min(...times), Math.max(...times)]
 }
 
-/** Minutes of a day's overtime: those asked for, those worked, and those of them that are paid. */
+/** Returns the minutes of a day's overtime: requested, worked, and paid. */
 function overtimeOf(day: PersonalAttendanceRecordVo, before: PersonalAttendanceRecordVo) {
-  // After midnight people still work, and clock, in the shift of the day before.
+  // Overtime after midnight may belong to the shift of the day before.
   const days = [before, day]
   return day.overtimeRecordDetailVos.map(({ stime, etime, exchangeMethod }) => {
     const [from, to] = [stime, etime].map(toTimestamp)
@@ -32,14 +32,16 @@ function overtimeOf(day: PersonalAttendanceRecordVo, before: PersonalAttendanceR
       .map(([came, left]) => timeOutsideShifts([Math.max(from, came), Math.min(to, left)], days))
     const actual = sum(worked) / minute
     return {
-      asked: timeOutsideShifts([from, to], days) / minute,
+      requested: timeOutsideShifts([from, to], days) / minute,
       actual,
       paid: exchangeMethod === 2 ? actual : 0,
     }
   })
 }
 
-/** What the days of a month come to, from the first day of work up to now. `before` is the day before them. */
+/**
+ * Returns the totals of a month, from the first day of work until now. `before` is the last day of the month before.
+ */
 export function monthSums(
   month: PersonalAttendanceRecordVo[],
   before: PersonalAttendanceRecordVo,
@@ -65,7 +67,7 @@ export function monthSums(
     earlyLeaveCount: count(early),
     fieldWorkCount: count(outOfRange),
     averageWorkMinutes: hours.length ? Math.round((sum(hours) * hour) / minute / hours.length) : 0,
-    overtimeApplyDuration: sum(overtime.map(({ asked }) => asked)),
+    overtimeApplyDuration: sum(overtime.map(({ requested }) => requested)),
     actualOvertimeDuration: sum(overtime.map(({ actual }) => actual)),
     actualOvertimePayDuration: sum(overtime.map(({ paid }) => paid)),
   }

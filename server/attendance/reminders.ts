@@ -15,8 +15,8 @@ import type { Services } from '../services'
 import { scheduledDay, type Attendance, type ClockedState } from './attendance'
 import { shifts, type ShiftId } from './rules'
 
-/** The kinds of reminders, as the card in the chat knows them. */
-const kinds = { late: 1, early: 2, absent: 3, missing: 4, outside: 5, good: 6, due: 7 }
+/** Values of `adReminderType`, by which the card in the chat chooses its text. */
+const reminderTypes = { late: 1, early: 2, absent: 3, missing: 4, outside: 5, good: 6, due: 7 }
 
 interface Reminder {
   at: number
@@ -24,7 +24,10 @@ interface Reminder {
   point?: DayPoint
 }
 
-/** Ten minutes before work and at its end; half an hour after a point; and when the day is over. */
+/**
+ * Returns the reminders of a day: 10 minutes before a clock-in is due, when a clock-out is due, half an hour after
+ * either, and at the end of the day.
+ */
 function remindersOf(day: PersonalAttendanceRecordVo): Reminder[] {
   return [
     ...dayPoints(day)
@@ -41,47 +44,49 @@ function remindersOf(day: PersonalAttendanceRecordVo): Reminder[] {
   ]
 }
 
-/** What fell due longer ago, while the server was down, is dropped. */
-const patience = 5 * minute
-const entry = 'attendance-reminder'
-const personal = 'attendance-reminder-of-person'
+/** Older reminders are dropped, for example after the server was down. */
+const maxDelay = 5 * minute
+const shiftJob = 'attendance-reminder'
+const personJob = 'attendance-reminder-of-person'
 
-/** Tells people of their clocks, and of those they forget. */
 export class Reminders {
   constructor(
     private readonly services: Pick<Services, 'jobQueue' | 'chat' | 'now' | 'people'>,
     private readonly attendance: Attendance,
   ) {
-    services.jobQueue.on(entry, (shiftId, at) => this.run(shiftId as ShiftId, at))
-    services.jobQueue.on(personal, (subject, at) => services.now() - at < patience && this.remind(subject))
+    services.jobQueue.on(shiftJob, (shiftId, at) => this.run(shiftId as ShiftId, at))
+    services.jobQueue.on(personJob, (subject, at) => services.now() - at < maxDelay && this.remind(subject))
     for (const shiftId of Object.keys(shifts)) this.schedule(shiftId as ShiftId, services.now())
   }
 
-  private around = (shiftId: ShiftId, moment: number) =>
+  private remindersNear = (shiftId: ShiftId, time: number) =>
     [-2, -1, 0, 1].flatMap(days => {
-      const date = addDays(moment, days)
+      const date = addDays(time, days)
       return remindersOf(scheduledDay(shiftId, date)).map(({ at }, index) => ({ at, date, index }))
     })
 
   private schedule(shiftId: ShiftId, after: number) {
-    const times = this.around(shiftId, after).map(({ at }) => at)
-    this.services.jobQueue.schedule(entry, shiftId, Math.min(...times.filter(at => at > after)))
+    const times = this.remindersNear(shiftId, after).map(({ at }) => at)
+    this.services.jobQueue.schedule(shiftJob, shiftId, Math.min(...times.filter(at => at > after)))
   }
 
   private run(shiftId: ShiftId, at: number) {
     const now = this.services.now()
-    if (now - at < patience)
-      for (const { date, index } of this.around(shiftId, at).filter(each => each.at === at)) {
+    if (now - at < maxDelay)
+      for (const { date, index } of this.remindersNear(shiftId, at).filter(each => each.at === at)) {
         const people = this.services.people.accounts.ids({ where: { gone: false, visitor: false } })
         this.services.jobQueue.enqueueAll(
-          personal,
+          personJob,
           people.map(userId => `${userId} ${date} ${index} ${shiftId}`),
         )
       }
-    this.schedule(shiftId, Math.max(at, now - patience))
+    this.schedule(shiftId, Math.max(at, now - maxDelay))
   }
 
-  /** On work days, and not for what lies in a leave. Whoever goes on with overtime hears of it after that. */
+  /**
+   * Reminds a person who hasn't clocked in or out, but not on days off or during a leave. Overtime may delay
+   * reminders.
+   */
   private remind(subject: string) {
     const [userId, date, index, shiftId] = subject.split(' ')
     if (this.attendance.planOf(userId).shiftId !== shiftId) return
@@ -90,14 +95,14 @@ export class Reminders {
     const { isHired, isAbsent } = dayWithFlags(day, now)
     if (day.shiftType !== 1 || !isHired) return
     const { at, kind, point } = remindersOf(day)[Number(index)]
-    if (at > now) return this.services.jobQueue.schedule(personal, subject, at)
-    if (!point) return isAbsent ? this.tell(userId, 'absent', date) : undefined
+    if (at > now) return this.services.jobQueue.schedule(personJob, subject, at)
+    if (!point) return isAbsent ? this.notify(userId, 'absent', date) : undefined
     if (point.clock || point.leave) return
     const { checkinType, time: attendanceTime } = point
-    this.tell(userId, kind, date, { checkinType, attendanceTime, lackOfCardsTime: 30 })
+    this.notify(userId, kind, date, { checkinType, attendanceTime, lackOfCardsTime: 30 })
   }
 
-  /** What there is to say of a clock that was just made. */
+  /** Tells users that they were late, early or out of range, or praises a day without any of these. */
   notifyOfClock({ userId }: SessionUser, date: string, state: ClockedState) {
     const day = dayWithFlags(this.attendance.day(userId, date), this.services.now())
     if (day.shiftType !== 1) return
@@ -105,7 +110,7 @@ export class Reminders {
     const point = points.find(({ clockInTime }) => clockInTime === state.punchingTimeRequirements)
     if (!point) return
     const { checkinType, location, lateArrivalTime, earlyLeaveTime } = state
-    const about = {
+    const details = {
       checkinType,
       location,
       lateArrivalTime,
@@ -113,19 +118,24 @@ export class Reminders {
       attendanceTime: formatDate(state.punchingTimeRequirements, 'HH:mm'),
       clockInTime: formatDate(state.checkinTime, 'HH:mm'),
     }
-    if (point.states.includes(late)) this.tell(userId, 'late', date, about)
-    if (point.states.includes(early)) this.tell(userId, 'early', date, about)
-    if (day.isAbnormal && point.states.includes(outOfRange)) this.tell(userId, 'outside', date, about)
+    if (point.states.includes(late)) this.notify(userId, 'late', date, details)
+    if (point.states.includes(early)) this.notify(userId, 'early', date, details)
+    if (day.isAbnormal && point.states.includes(outOfRange)) this.notify(userId, 'outside', date, details)
     const isGood = points.every(
       ({ clock, states }) => clock?.checkinStatus === 1 && !(day.isAbnormal && states.includes(outOfRange)),
     )
-    if (point === points.at(-1) && isGood) this.tell(userId, 'good', date, about)
+    if (point === points.at(-1) && isGood) this.notify(userId, 'good', date, details)
   }
 
-  private tell(userId: string, kind: keyof typeof kinds, attendanceDate: string, about: object = {}) {
+  private notify(
+    userId: string,
+    kind: keyof typeof reminderTypes,
+    attendanceDate: string,
+    details: object = {},
+  ) {
     const { people, chat } = this.services
     const nickName = people.nameOf(userId)
-    const data = { adReminderType: kinds[kind], userId, nickName, attendanceDate, ...about }
+    const data = { adReminderType: reminderTypes[kind], userId, nickName, attendanceDate, ...details }
     chat.notify({ to: userId, description: 'attendanceReminder', data })
   }
 }

@@ -2,7 +2,7 @@ import type { CardRule, LeaveRule, ReissueCardRule, ShiftVo } from '../../src/ap
 
 export type Shift = ShiftVo & { shiftId: string }
 
-/** Between 12:00 and 13:30 nobody works. */
+/** All shifts have a break from 12:00 to 13:30. */
 function shiftOf(
   shiftId: string,
   shiftName: string,
@@ -43,14 +43,14 @@ export const shifts = {
 }
 export type ShiftId = keyof typeof shifts
 
-/** Annual leave and time off for overtime can run out; leave for a reason that others can confirm needs a proof. */
+/** Annual leave and time off for overtime are limited. All other kinds except personal leave need a proof. */
 export const leaveRules: LeaveRule[] = [1, 2, 3, 4, 5, 6, 7, 8].map(leaveType => ({
   leaveType,
   isLimit: [2, 8].includes(leaveType) ? 1 : 0,
   isProve: leaveType > 2 && leaveType < 8 ? 1 : 0,
 }))
 
-/** Ten days a year, in minutes. */
+/** 10 days of 7.5 hours. */
 export const annualLeaveMinutes = 10 * 7.5 * 60
 
 export const makeupRule: CardRule & ReissueCardRule = {

@@ -29,13 +29,16 @@ const shiftIds: Record<string, ShiftId> = {
   gaoyh: 'day',
 }
 
-/** What becomes of a day: minutes after each point, or none of them; `outside` begins at a customer's. */
-interface Course {
+/**
+ * Minutes from the due time to the clock-in (`on`) and clock-out (`off`). Undefined: forgotten. `outside`: clocked in
+ * at a customer's.
+ */
+interface DayPattern {
   on?: number
   off?: number
   outside?: boolean
 }
-const courses: Course[] = [
+const dayPatterns: DayPattern[] = [
   { on: -8, off: 4 },
   { on: -3, off: 35 },
   { on: 12, off: 6 },
@@ -49,7 +52,7 @@ const courses: Course[] = [
   {},
 ]
 
-/** Two months of the sample people, up to yesterday. */
+/** Creates two months of attendance, up to yesterday. */
 export function seedAttendance(services: Services, companyId: string) {
   const { people, now } = services
   if (!people.hasSamplePeople(companyId)) return
@@ -61,30 +64,31 @@ export function seedAttendance(services: Services, companyId: string) {
     date => new Date(toTimestamp(date)).getDay() % 6,
   )
 
-  /** Lin's days off, with overtime and with a forgotten clock. */
+  /** Lin's special days: without a clock-out, with overtime, and off. */
   const [forgotten, late, off] = [workDays[3], workDays[8], workDays[11]]
-  const special: Record<string, Course> = {
+  const linsPatterns: Record<string, DayPattern> = {
     [forgotten]: { on: -5 },
     [late]: { on: 12, off: 185 },
     [off]: {},
   }
 
-  for (const [person, [userName, shiftId]] of Object.entries(shiftIds).entries()) {
+  for (const [personIndex, [userName, shiftId]] of Object.entries(shiftIds).entries()) {
     const { userId } = people.byUserName(userName)
     attendance.plans.insert({ shiftId, hireDate }, { companyId, ownerId: userId })
     const kind = { dayType: 1, shiftType: shifts[shiftId].shiftType } as const
     for (const [index, date] of workDays.entries()) {
-      // Chen was not there yesterday.
-      const usual = courses[(index + person * 5 + 5) % courses.length]
-      const course = (userName === 'linxm' && special[date]) || (userName === 'chenyn' && !index ? {} : usual)
+      // Chen was absent on the last working day.
+      const usualPattern = dayPatterns[(index + personIndex * 5 + 5) % dayPatterns.length]
+      const pattern =
+        (userName === 'linxm' && linsPatterns[date]) || (userName === 'chenyn' && !index ? {} : usualPattern)
       const states = clockPoints(shifts[shiftId], date).flatMap((point): ClockedState[] => {
-        const minutes = point.checkinType === 1 ? course.on : course.off
+        const minutes = point.checkinType === 1 ? pattern.on : pattern.off
         if (minutes === undefined) return []
-        // A free shift is clocked from its time on.
+        // In free shifts, people can't clock in or out early.
         const shift = kind.shiftType === 3 ? Math.abs(minutes) : minutes
         const time = toTimestamp(point.clockInTime) + shift * minute
         if (time > now()) return []
-        const isOutside = course.outside && point.checkinType === 1
+        const isOutside = pattern.outside && point.checkinType === 1
         const { location, latitude, longitude } = isOutside ? customer : places[0]
         return [
           {
@@ -105,15 +109,15 @@ export function seedAttendance(services: Services, companyId: string) {
     }
   }
 
-  const ago = (date: string) =>
+  const daysSince = (date: string) =>
     Math.round((toTimestamp(addDays(now(), 0)) - toTimestamp(date)) / (24 * 60 * minute))
   const samples: ApprovalSample[] = [
     {
       from: 'linxm',
       template: '事假申请',
       title: '孩子家长会',
-      daysAgo: ago(off) + 1,
-      span: [-ago(off), '09:00', -ago(off), '18:00'],
+      daysAgo: daysSince(off) + 1,
+      span: [-daysSince(off), '09:00', -daysSince(off), '18:00'],
       reason: '需要到场',
       decisions: [100, 100],
     },
@@ -121,8 +125,8 @@ export function seedAttendance(services: Services, companyId: string) {
       from: 'linxm',
       template: '加班申请',
       title: '版本发布',
-      daysAgo: ago(late),
-      span: [-ago(late), '18:30', -ago(late), '21:00'],
+      daysAgo: daysSince(late),
+      span: [-daysSince(late), '18:30', -daysSince(late), '21:00'],
       exchangeMethod: 2,
       reason: '夜间发布',
       decisions: [100, 100],
@@ -131,7 +135,7 @@ export function seedAttendance(services: Services, companyId: string) {
       from: 'linxm',
       template: '补卡申请',
       title: '下班忘记打卡',
-      daysAgo: ago(forgotten) - 1,
+      daysAgo: daysSince(forgotten) - 1,
       card: { attendanceDate: forgotten, makeupCardTime: `${forgotten} 18:10`, checkinType: 2 },
       reason: '手机没电',
       decisions: [100],

@@ -1,11 +1,11 @@
 import {
-  mostPeople,
+  maxCallPeople,
   type Call,
   type CallLink,
   type CallState,
   type NewCall,
 } from '../../src/api/records/calls'
-import { callNotice } from '../../src/api/records/push'
+import { callNoticeText } from '../../src/api/records/push'
 import { TYPES } from '../../src/chat/client/types'
 import type { PushService } from '../push'
 import { Refused } from '../http/refused'
@@ -13,30 +13,29 @@ import type { Chat } from './chat'
 import { checkReachable } from './sending'
 import { groupThread } from './threads'
 
-/** Milliseconds. */
-const timeToAnswer = 60_000
-/** A phone that says nothing for so long has left. */
-const silence = 15_000
-const timeToConnect = 30_000
+/** In ms. */
+const ringTimeout = 60_000
+/** In ms. Participants whose phone sends no heartbeat for this long are removed. */
+const heartbeatTimeout = 15_000
+const signalLifetime = 30_000
 
-interface Person {
+interface Participant {
   userID: string
   state: CallState
   device?: string
   camera: boolean
   joined: number
-  /** When their phone was last heard of. */
+  /** Time of the last heartbeat, or of joining. */
   heard: number
-  /** The signal that rings at all their devices. */
+  /** Id of the signal that makes all the user's devices ring. */
   ring?: string
-  /** That of the phone they talk on. */
+  /** Id of the session of the phone that is in the call. */
   session?: string
-  /** They leave with the end of their session, until this is called. */
-  stay?: () => void
+  stopWatchingSession?: () => void
 }
 
-interface Running extends Pick<Call, 'id' | 'isVideo' | 'groupID' | 'since' | 'version'> {
-  people: Person[]
+interface OngoingCall extends Pick<Call, 'id' | 'isVideo' | 'groupID' | 'since' | 'version'> {
+  people: Participant[]
   began: number
 }
 
@@ -45,14 +44,14 @@ interface NewLink extends Pick<CallLink, 'description'> {
   to: string
 }
 
-const isBusy = ({ state }: Person) => state === 'in' || state === 'ringing'
-const isOver = () => new Refused('通话已结束')
+const isActive = ({ state }: Participant) => state === 'in' || state === 'ringing'
+const callEnded = () => new Refused('通话已结束')
 
-/** What the chat says of a call: 1 they have talked, 2 taken back, 4 refused, 5 no answer. */
-function recordOf({ groupID, since, people: [, ...others] }: Running, now: number) {
+/** Returns the data of a finished call's card. `actionType`: 1 talked, 2 cancelled, 4 refused, 5 no answer or busy. */
+function callRecord({ groupID, since, people: [, ...others] }: OngoingCall, now: number) {
   const unanswered = others.filter(({ state }) => state === 'away' || state === 'busy')
-  const isTakenBack = others.some(({ state }) => state === 'ringing')
-  const actionType = since ? 1 : isTakenBack ? 2 : unanswered.length ? 5 : 4
+  const isCancelled = others.some(({ state }) => state === 'ringing')
+  const actionType = since ? 1 : isCancelled ? 2 : unanswered.length ? 5 : 4
   const invited = actionType === 5 ? unanswered : others
   return {
     businessID: 1,
@@ -63,46 +62,45 @@ function recordOf({ groupID, since, people: [, ...others] }: Running, now: numbe
 }
 
 /**
- * The calls under way. The phones talk with each other; the service rings them, knows who takes part, and writes
- * one record into the chat at the end.
+ * Audio and video calls. The media bypass the server. It makes phones ring, knows the participants, and adds a card
+ * to the chat after the call.
  */
 export class Calls {
-  private readonly running = new Map<string, Running>()
+  private readonly ongoingCalls = new Map<string, OngoingCall>()
 
   constructor(
     private readonly chat: Chat,
     private readonly push: PushService,
   ) {}
 
-  /** `session` is that of the phone. */
   start(user: string, session: string, { id, device, groupID, userIDs, isVideo }: NewCall) {
-    const known = this.running.get(id)
-    if (known) {
-      this.mustBeIn(known, user, device).heard = this.chat.now()
-      return this.view(known)
+    const existingCall = this.ongoingCalls.get(id)
+    if (existingCall) {
+      this.requireParticipant(existingCall, user, device).heard = this.chat.now()
+      return this.toCall(existingCall)
     }
     const thread = groupID && groupThread(groupID)
     if (thread) this.chat.threads.requireMember(user, thread)
-    // Whoever has left the group since the caller looked is left out.
+    // Some may have left the group since the caller chose them.
     const others = [...new Set(userIDs)].filter(
       other => other !== user && (!thread || this.chat.threads.view(other, thread)?.member),
     )
     if (!others.length) throw new Refused('请选择通话成员')
-    if (others.length >= mostPeople) throw new Refused(`最多${mostPeople}人通话`)
+    if (others.length >= maxCallPeople) throw new Refused(`最多${maxCallPeople}人通话`)
     if (!groupID && others.length > 1) throw new Refused('请在群聊中发起多人通话')
     if (!groupID && this.chat.friends.isBlocked(others[0], user)) throw new Refused('对方已拒绝')
     if (!groupID) checkReachable(this.chat, user, others[0])
-    // Two who call each other at the same moment talk at once.
-    const theirs = groupID ? undefined : this.callOf(user)
-    const [caller, called] = theirs?.people ?? []
-    if (theirs && !theirs.groupID && caller.userID === others[0] && called.state === 'ringing')
-      return this.answer(user, session, device, theirs.id)
-    this.leaveFormer(user, device)
+    // If two people call each other at once, the second call answers the first.
+    const ownCall = groupID ? undefined : this.callOf(user)
+    const [caller, callee] = ownCall?.people ?? []
+    if (ownCall && !ownCall.groupID && caller.userID === others[0] && callee.state === 'ringing')
+      return this.answer(user, session, device, ownCall.id)
+    this.endPreviousCall(user, device)
 
     const { friends } = this.chat
     const now = this.chat.now()
-    const call: Running = { id, isVideo, groupID, version: 0, began: now, people: [] }
-    const person = (userID: string, state: CallState): Person => ({
+    const call: OngoingCall = { id, isVideo, groupID, version: 0, began: now, people: [] }
+    const person = (userID: string, state: CallState): Participant => ({
       userID,
       state,
       camera: isVideo,
@@ -112,209 +110,216 @@ export class Calls {
     call.people = [
       { ...person(user, 'in'), device, session, joined: 1 },
       ...others.map(other => {
-        const isTaken = !!this.callOf(other) || friends.isBlocked(other, user)
-        return person(other, isTaken ? 'busy' : 'ringing')
+        const isUnavailable = !!this.callOf(other) || friends.isBlocked(other, user)
+        return person(other, isUnavailable ? 'busy' : 'ringing')
       }),
     ]
-    this.running.set(id, call)
-    this.follows(call.people[0], id)
+    this.ongoingCalls.set(id, call)
+    this.leaveWithSession(call.people[0], id)
     for (const other of call.people)
       if (other.state === 'ringing') {
         this.ring(call, other)
-        this.announce(call, other)
+        this.sendPushNotice(call, other)
       }
-    return this.settle(call)
+    return this.updateCall(call)
   }
 
   private callOf = (user: string) =>
-    [...this.running.values()].find(({ people }) =>
-      people.some(person => person.userID === user && isBusy(person)),
+    [...this.ongoingCalls.values()].find(({ people }) =>
+      people.some(person => person.userID === user && isActive(person)),
     )
 
-  /** After a reload the app begins anew: the call of its former run is over. */
-  private leaveFormer(user: string, device: string) {
-    const former = this.callOf(user)
-    const me = former?.people.find(({ userID }) => userID === user)
-    if (!former || !me) return
+  /**
+   * Leaves the user's previous call, for example after a reload of the app. Throws if the user is being called, or is
+   * in a call on another connected device.
+   */
+  private endPreviousCall(user: string, device: string) {
+    const previousCall = this.callOf(user)
+    const me = previousCall?.people.find(({ userID }) => userID === user)
+    if (!previousCall || !me) return
     const isElsewhere =
       me.device && me.device !== device && this.chat.phones.isDeviceConnected(user, me.device)
     if (me.state === 'ringing' || isElsewhere) throw new Refused('你正在通话中')
-    this.depart(former, me, 'left')
+    this.endParticipation(previousCall, me, 'left')
   }
 
-  private ring(call: Running, person: Person) {
+  private ring(call: OngoingCall, person: Participant) {
     const { userID: to, ring: ID } = person
-    const data = this.view(call)
-    person.ring = this.chat.signals.send({ ID, to, kind: 'call', data, lasts: timeToAnswer }).ID
+    const data = this.toCall(call)
+    person.ring = this.chat.signals.send({ ID, to, kind: 'call', data, lasts: ringTimeout }).ID
   }
 
-  /** Sends a push notice: phones with the app in the background do not ring by themselves. */
-  private announce(call: Running, { userID: to }: Person) {
+  /** Reaches phones that have the app in the background. */
+  private sendPushNotice(call: OngoingCall, { userID: to }: Participant) {
     const [{ userID: from }] = call.people
     const { nick } = this.chat.profiles.of(from)
-    const about = call.groupID
+    const notice = call.groupID
       ? {
           title: `${this.chat.threads.group(groupThread(call.groupID))?.name ?? ''}群聊`,
-          text: `${nick}：${callNotice}`,
+          text: `${nick}：${callNoticeText}`,
           conversationType: TYPES.GROUP,
           to: call.groupID,
         }
-      : { title: nick, text: callNotice, conversationType: TYPES.C2C, to }
-    this.push.send(to, { ...about, from, isCall: true })
+      : { title: nick, text: callNoticeText, conversationType: TYPES.C2C, to }
+    this.push.send(to, { ...notice, from, isCall: true })
   }
 
-  /** The first answer silences the other devices. */
+  /** Joins a call, and stops the ringing on the user's other devices. */
   answer(user: string, session: string, device: string, id: string) {
-    const call = this.running.get(id)
+    const call = this.ongoingCalls.get(id)
     const me = call?.people.find(({ userID }) => userID === user)
-    if (!call || !me) throw isOver()
+    if (!call || !me) throw callEnded()
     if (me.state === 'in' && me.device === device) {
       me.heard = this.chat.now()
-      return this.view(call)
+      return this.toCall(call)
     }
     if (me.state === 'in') throw new Refused('已在其他设备接听')
-    if (me.state !== 'ringing') throw isOver()
+    if (me.state !== 'ringing') throw callEnded()
     if (call.groupID) this.chat.threads.requireMember(user, groupThread(call.groupID))
     const now = this.chat.now()
     const joined = Math.max(...call.people.map(person => person.joined)) + 1
     Object.assign(me, { state: 'in', device, session, joined, heard: now })
-    this.follows(me, id)
+    this.leaveWithSession(me, id)
     call.since ??= now
-    this.silence(me)
-    return this.settle(call)
+    this.stopRinging(me)
+    return this.updateCall(call)
   }
 
   refuse(user: string, id: string) {
-    const call = this.running.get(id)
+    const call = this.ongoingCalls.get(id)
     const me = call?.people.find(({ userID, state }) => userID === user && state === 'ringing')
-    if (call && me) this.depart(call, me, 'refused')
+    if (call && me) this.endParticipation(call, me, 'refused')
   }
 
   leave(user: string, device: string, id: string) {
-    const call = this.running.get(id)
+    const call = this.ongoingCalls.get(id)
     const me = call?.people.find(person => person.userID === user && person.device === device)
-    if (call && me?.state === 'in') this.depart(call, me, 'left')
+    if (call && me?.state === 'in') this.endParticipation(call, me, 'left')
   }
 
-  /** A phone says that it is still there. Yields nothing when the call goes on without it. */
-  follow(user: string, id: string, { device, camera }: { device: string; camera: boolean }) {
-    const call = this.running.get(id)
+  /** Called regularly by phones in a call. Returns null if the phone is no longer part of the call. */
+  heartbeat(user: string, id: string, { device, camera }: { device: string; camera: boolean }) {
+    const call = this.ongoingCalls.get(id)
     const me = call?.people.find(person => person.userID === user && person.device === device)
     if (!call || me?.state !== 'in') return null
     me.heard = this.chat.now()
-    if (me.camera === camera) return this.view(call)
+    if (me.camera === camera) return this.toCall(call)
     me.camera = camera
-    return this.settle(call)
+    return this.updateCall(call)
   }
 
-  /** Carries what two phones of the call agree on. */
+  /** Forwards a WebRTC offer or answer to another phone in the call. */
   link(user: string, id: string, { device, to, description }: NewLink) {
-    const call = this.running.get(id)
-    if (!call) throw isOver()
-    this.mustBeIn(call, user, device)
+    const call = this.ongoingCalls.get(id)
+    if (!call) throw callEnded()
+    this.requireParticipant(call, user, device)
     const other = call.people.find(({ userID, state }) => userID === to && state === 'in')
-    if (!other) throw isOver()
+    if (!other) throw callEnded()
     const data: CallLink = { call: id, from: user, description }
-    this.chat.signals.send({ to, toDevice: other.device, kind: 'callLink', data, lasts: timeToConnect })
+    this.chat.signals.send({ to, toDevice: other.device, kind: 'callLink', data, lasts: signalLifetime })
   }
 
-  private follows(person: Person, id: string) {
+  private leaveWithSession(person: Participant, id: string) {
     const { userID, device = '', session = '' } = person
-    person.stay = this.chat.sessions.onEnd(session, () => this.leave(userID, device, id))
+    person.stopWatchingSession = this.chat.sessions.onEnd(session, () => this.leave(userID, device, id))
   }
 
-  private mustBeIn({ people }: Running, user: string, device: string) {
+  private requireParticipant({ people }: OngoingCall, user: string, device: string) {
     const me = people.find(person => person.userID === user && person.device === device)
-    if (me?.state !== 'in') throw isOver()
+    if (me?.state !== 'in') throw callEnded()
     return me
   }
 
-  /** Goes on with the calls that ran when the server stopped: their phones have not. */
+  /** Restores calls after a restart of the server. Their phones may still be connected to each other. */
   resume() {
     for (const { data } of this.chat.db.all<{ data: string }>('select data from chat_call')) {
-      const call = JSON.parse(data) as Running
-      this.running.set(call.id, call)
+      const call = JSON.parse(data) as OngoingCall
+      this.ongoingCalls.set(call.id, call)
       for (const person of call.people) {
         person.heard = this.chat.now()
-        if (person.state === 'in') this.follows(person, call.id)
+        if (person.state === 'in') this.leaveWithSession(person, call.id)
         if (person.state === 'ringing') this.ring(call, person)
       }
     }
   }
 
-  /** Ends what has rung long enough, and takes out phones that are gone and people who have left the group. */
-  check() {
+  /** Removes people who don't answer, have disconnected or have left the group. */
+  removeAbsent() {
     const now = this.chat.now()
     const { threads } = this.chat
-    for (const call of this.running.values()) {
+    for (const call of this.ongoingCalls.values()) {
       const { groupID } = call
-      const isOut = ({ userID }: Person) => groupID && !threads.view(userID, groupThread(groupID))?.member
-      const gone = call.people.filter(
+      const hasLeftGroup = ({ userID }: Participant) =>
+        groupID && !threads.view(userID, groupThread(groupID))?.member
+      const absent = call.people.filter(
         person =>
-          (person.state === 'in' && person.heard + silence <= now) || (isBusy(person) && isOut(person)),
+          (person.state === 'in' && person.heard + heartbeatTimeout <= now) ||
+          (isActive(person) && hasLeftGroup(person)),
       )
-      const away = call.people.filter(({ state }) => state === 'ringing' && call.began + timeToAnswer <= now)
-      if (!gone.length && !away.length) continue
-      for (const person of gone) person.state = 'left'
-      for (const person of away) person.state = 'away'
-      for (const person of [...gone, ...away]) this.silence(person)
-      this.settle(call)
+      const unanswered = call.people.filter(
+        ({ state }) => state === 'ringing' && call.began + ringTimeout <= now,
+      )
+      if (!absent.length && !unanswered.length) continue
+      for (const person of absent) person.state = 'left'
+      for (const person of unanswered) person.state = 'away'
+      for (const person of [...absent, ...unanswered]) this.stopRinging(person)
+      this.updateCall(call)
     }
   }
 
-  private depart(call: Running, person: Person, state: CallState) {
+  private endParticipation(call: OngoingCall, person: Participant, state: CallState) {
     person.state = state
-    this.silence(person)
-    this.settle(call)
+    this.stopRinging(person)
+    this.updateCall(call)
   }
 
-  private silence(person: Person) {
+  private stopRinging(person: Participant) {
     const { ring, userID, device = '' } = person
     person.ring = undefined
     if (!ring) return
     try {
       this.chat.signals.end(ring, { by: userID, device, data: null })
     } catch {
-      // Its time has run out: the phones know.
+      // The signal has expired.
     }
   }
 
-  /** Ends the call once nobody is left to talk with, and tells those who take part how it stands. */
-  private settle(call: Running) {
+  /** Saves a call and sends its state to the phones in it. Ends the call if nobody is left to talk to. */
+  private updateCall(call: OngoingCall) {
     call.version++
     const count = (state: CallState) => call.people.filter(person => person.state === state).length
     const isCallerThere = call.people[0].state === 'in'
-    const goesOn = call.since
+    const isOngoing = call.since
       ? count('in') + count('ringing') > 1 && count('in')
       : isCallerThere && count('ringing')
-    if (goesOn) this.chat.db.insert('chat_call', { id: call.id, data: JSON.stringify(call) }, 'replace')
-    else this.finish(call)
-    const data = this.view(call)
+    if (isOngoing) this.chat.db.insert('chat_call', { id: call.id, data: JSON.stringify(call) }, 'replace')
+    else this.endCall(call)
+    const data = this.toCall(call)
     for (const { userID: to, state, device } of call.people)
       if (state === 'in')
-        this.chat.signals.send({ to, toDevice: device, kind: 'callState', data, lasts: timeToConnect })
+        this.chat.signals.send({ to, toDevice: device, kind: 'callState', data, lasts: signalLifetime })
     return data
   }
 
-  private finish(call: Running) {
-    this.running.delete(call.id)
+  private endCall(call: OngoingCall) {
+    this.ongoingCalls.delete(call.id)
     this.chat.db.remove('chat_call', { id: call.id })
     const { groupID, people } = call
     const [{ userID: from }, ...others] = people
-    others.forEach(person => this.silence(person))
-    people.forEach(({ stay }) => stay?.())
+    others.forEach(person => this.stopRinging(person))
+    people.forEach(({ stopWatchingSession }) => stopWatchingSession?.())
     if (groupID && this.chat.threads.group(groupThread(groupID))?.dissolved) return
-    this.chat.put({
+    this.chat.sendCard({
       to: groupID ?? others[0].userID,
       conversationType: groupID ? TYPES.GROUP : TYPES.C2C,
       from,
       description: 'call',
-      data: JSON.stringify(recordOf(call, this.chat.now())),
+      data: JSON.stringify(callRecord(call, this.chat.now())),
       knownTo: people.filter(({ joined }) => joined).map(({ userID }) => userID),
     })
   }
 
-  private view({ id, isVideo, groupID, version, since, people }: Running): Call {
+  private toCall({ id, isVideo, groupID, version, since, people }: OngoingCall): Call {
     return {
       id,
       isVideo,
@@ -322,7 +327,7 @@ export class Calls {
       groupName: groupID && this.chat.threads.group(groupThread(groupID))?.name,
       version,
       since,
-      isOver: !this.running.has(id),
+      isOver: !this.ongoingCalls.has(id),
       people: people.map(({ userID, state, device, camera, joined }) => ({
         ...this.chat.profiles.of(userID),
         state,

@@ -2,31 +2,31 @@ import type { MissedEvents } from '../../src/chat/client/protocol'
 import type { Chat } from './chat'
 import type { ViewRow } from './database'
 import type { Phone } from './phones'
-import { fitting, notDeletedBy, readReports } from './threads'
+import { countFitting, notDeletedBy, maxReadReceipts } from './threads'
 
-const messagesAtOnce = 300
-/** Few, since a slow line is taken for dead when nothing arrives whole for 5 s. */
-const conversationsAtOnce = 20
+const maxMessages = 300
+/** Small, since phones reconnect if no complete frame arrives for 5 s. */
+const conversationsPerFrame = 20
 
 /**
- * Begins with the user's conversations: their versions say which hold something new, and only those are read. With the
- * plus signs an index leads to what is new there, not past all that was ever said.
+ * The order of the joins avoids reading messages of unchanged conversations. The plus sign turns off the index by
+ * `seq`, so that missed messages are found by `created` or `changed`.
  */
-const missedBy = `from chat_view v
+const missedMessages = `from chat_view v
   cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread
   where v.user = ? and v.member = 1 and +m.seq > v.from_seq and ${notDeletedBy('v.user')}`
-const sizes = `select m.id, octet_length(m.payload) as size`
+const selectSizes = `select m.id, octet_length(m.payload) as size`
 
-interface Found {
+interface FoundMessage {
   id: string
   size: number
-  /** The version that brought or changed it. */
+  /** `db.version` after the message was added or changed. */
   step: number
 }
 
 /**
- * What a phone has missed since a version, up to so many bytes. With the last page it is live, and hears of the rest
- * as it happens.
+ * Returns what has changed since `db.version` was `since`, in pages of about `room` bytes. After the last page, the
+ * phone gets events as they happen.
  */
 export function catchUp(
   chat: Chat,
@@ -36,9 +36,9 @@ export function catchUp(
   const { db, threads, friends, signals } = chat
   const { user } = phone
   const nothing = { messages: [], changed: [], read: [], deleted: [], removed: [] }
-  // It forgets all that it has before it asks again, as a new phone.
+  // The phone's data is from another database. The phone deletes it and starts again.
   if (since > db.version) return { ...nothing, version: 0, more: true, reset: true }
-  // A new phone gets the conversations alone. It asks for messages when a chat is opened.
+  // New phones load messages when a chat is opened.
   if (!since) {
     goLive(chat, phone, 0)
     return {
@@ -47,44 +47,46 @@ export function catchUp(
       more: false,
       reset: false,
       applications: friends.applications(user),
-      signals: signals.of(phone),
+      signals: signals.forPhone(phone),
     }
   }
 
-  const added = db.all<Found>(
-    `${sizes}, m.created as step ${missedBy} and t.last_created > ? and m.created > ? order by step limit ?`,
-    ...[user, since, since, messagesAtOnce],
+  const added = db.all<FoundMessage>(
+    `${selectSizes}, m.created as step ${missedMessages} and t.last_created > ? and m.created > ? order by step limit ?`,
+    ...[user, since, since, maxMessages],
   )
-  const changed = db.all<Found>(
-    `${sizes}, m.changed as step ${missedBy} and t.changed > ? and m.changed > ? and +m.created <= ?
+  const changed = db.all<FoundMessage>(
+    `${selectSizes}, m.changed as step ${missedMessages} and t.changed > ? and m.changed > ? and +m.created <= ?
       order by step limit ?`,
-    ...[user, since, since, since, messagesAtOnce],
+    ...[user, since, since, since, maxMessages],
   )
-  const found = [...added, ...changed].sort((one, other) => one.step - other.step).slice(0, messagesAtOnce)
-  const number = fitting(found, room)
-  const more = number === messagesAtOnce || number < found.length
-  const version = more ? found[number - 1].step : db.version
-  // The last one of each conversation comes first: phones take those before it for read too.
-  const read = db.all<Found>(
-    `${sizes} ${missedBy} and t.changed > ? and m.peer_read > ? and m.peer_read <= ? and m.sender = ?
+  const found = [...added, ...changed].sort((one, other) => one.step - other.step).slice(0, maxMessages)
+  const count = countFitting(found, room)
+  const more = count === maxMessages || count < found.length
+  const version = more ? found[count - 1].step : db.version
+  // The last message of each conversation comes first, since phones then mark the earlier ones as read too.
+  const read = db.all<FoundMessage>(
+    `${selectSizes} ${missedMessages} and t.changed > ? and m.peer_read > ? and m.peer_read <= ? and m.sender = ?
       order by row_number() over (partition by m.thread order by m.seq desc) limit ?`,
-    ...[user, since, since, version, user, readReports],
+    ...[user, since, since, version, user, maxReadReceipts],
   )
-  const wire = (found: Found[]) =>
-    threads.named(found.map(({ id }) => id)).map(row => ({ row, message: threads.wire(row, user) }))
-  const news = wire(found.slice(0, number))
+  const toWire = (found: FoundMessage[]) =>
+    threads
+      .getMessages(found.map(({ id }) => id))
+      .map(row => ({ row, message: threads.toWireMessage(row, user) }))
+  const page = toWire(found.slice(0, count))
   const missed = {
     version,
     more,
     reset: false,
-    messages: news.flatMap(({ row, message }) => (row.created > since ? message : [])),
-    changed: news.flatMap(({ row, message }) => (row.created > since ? [] : message)),
-    read: wire(read.slice(0, fitting(read, room))).map(({ message }) => message),
+    messages: page.flatMap(({ row, message }) => (row.created > since ? message : [])),
+    changed: page.flatMap(({ row, message }) => (row.created > since ? [] : message)),
+    read: toWire(read.slice(0, countFitting(read, room))).map(({ message }) => message),
   }
   if (more) return { ...missed, deleted: [], removed: [] }
 
   goLive(chat, phone, listSince)
-  // A deletion changes the user's side of the conversation.
+  // Deleting a message also changes the user's view, so `v.changed` finds the deletions.
   const deleted = db.all<{ id: string }>(
     `select m.id from chat_view v join chat_deleted d on d.user = v.user and d.thread = v.thread
       join chat_message m on m.thread = d.thread and m.seq = d.seq where v.user = ? and v.changed > ?`,
@@ -101,11 +103,14 @@ export function catchUp(
     deleted: deleted.map(({ id }) => id),
     removed: removed.map(view => view.conversation),
     applications: friends.applications(user),
-    signals: signals.of(phone),
+    signals: signals.forPhone(phone),
   }
 }
 
-/** Sends the conversations that have changed since, and from now on everything as it happens. */
+/**
+ * Sends the conversations that have changed since `db.version` was `since`. From now on, the phone gets events as
+ * they happen.
+ */
 function goLive({ db, phones, threads }: Chat, phone: Phone, since: number) {
   const { user } = phone
   phone.isLive = true
@@ -116,11 +121,14 @@ function goLive({ db, phones, threads }: Chat, phone: Phone, since: number) {
       ...[user, since, since],
     )
     .map(({ conversation }) => conversation)
-  const portions = []
-  while (changed.length) portions.push(changed.splice(0, conversationsAtOnce))
-  // Thousands take a second: each portion is read when it leaves.
-  phones.tellAlone(
+  const batches = []
+  while (changed.length) batches.push(changed.splice(0, conversationsPerFrame))
+  // Reading thousands of conversations takes a second, so each batch is read when it is sent.
+  phones.sendSeparately(
     phone,
-    ...portions.map(some => () => ({ event: 'conversations' as const, list: threads.listed(user, some) })),
+    ...batches.map(batch => () => ({
+      event: 'conversations' as const,
+      list: threads.shownConversations(user, batch),
+    })),
   )
 }

@@ -16,49 +16,41 @@ import { Pins } from './pins'
 import { Profiles } from './profiles'
 import { Signals } from './signals'
 import { Signatures } from './signature'
-import { kindOf, Threads } from './threads'
+import { conversationTypeOf, Threads } from './threads'
 
-/** A card for people of the companies, by their `userId`. */
+/** A business notice, which the chat shows as a card. People are identified by `userId`. */
 export interface Notice {
-  /** Of several, thousands too, each gets it a little later, between the requests of others. */
+  /** People in a list get it a little later, since there may be thousands. */
   to: string | string[]
-  /** Without one it comes from the company. */
+  /** By default, the company. */
   from?: string
-  /** The kind of the card that shows it. */
   description: NoticeName
-  /** What the card shows. */
+  /** The fields of the card. */
   data: object
-  /** Phones do not announce it, whatever `noticeKinds` has them say. */
+  /** Turns off the push notice. */
   isQuiet?: boolean
 }
 
-/** The same by chat accounts, as it is stored. */
+/** A notice with chat accounts instead of user ids. */
 interface Card extends Partial<CustomMessagePayload> {
-  /**
-   * The receiver's user code, or a group's id with `conversationType` "GROUP". Of several, thousands too, each gets
-   * it a little later, between the requests of others.
-   */
+  /** A chat account, or a group's id with `conversationType` "GROUP". People in a list get it a little later. */
   to: string | string[]
   conversationType?: Exclude<ConversationType, '@TIM#SYSTEM'>
-  /** The user code of the sender, if someone stands behind the notice. */
+  /** A chat account. By default, the company. */
   from?: string
-  /** The kind of the card that shows it. */
   description: string
-  /** The card's fields as JSON text. */
+  /** The fields of the card, as JSON. */
   data: string
-  /** User codes of those for whom it is nothing new: it does not count as unread. */
+  /** Chat accounts for which the card doesn't count as unread. */
   knownTo?: string[]
-  /** Phones do not announce it, whatever `noticeKinds` has them say. */
   isQuiet?: boolean
 }
 
-/** The history reads what old notices say, since an update has taught it more of them. */
+/** Reindexes old notices, since earlier versions indexed less of their text. */
 export const reindexNoticesJob = 'notices of the history'
 
-/** Of thousands, so many get a notice in one turn. */
-const toldAtOnce = 10
+const receiversPerJob = 10
 
-/** The company's chat service. */
 export class Chat {
   readonly db
   readonly profiles
@@ -85,7 +77,7 @@ export class Chat {
       jobQueue,
       now,
     }: Base & { people: People; sessions: Sessions; push: PushService; jobQueue: JobQueue },
-    /** Signs the chat accounts. */
+    /** The key that signs credentials of chat accounts. */
     secret: string,
   ) {
     this.now = now
@@ -97,7 +89,7 @@ export class Chat {
     this.phones = new Phones(() => this.db.version)
     this.threads = new Threads(this.db, this.profiles, this.phones, now)
     this.threads.onRecall.add(({ id: message, thread, sender: from, receiver: to }) =>
-      push.recall({ conversationType: kindOf(thread), from, to, message }),
+      push.recall({ conversationType: conversationTypeOf(thread), from, to, message }),
     )
     this.threads.onRead.add((user, conversationID) => push.dropConversation(user, conversationID))
     this.friends = new Friends(this.db, this.threads, this.profiles, this.phones, now)
@@ -107,47 +99,45 @@ export class Chat {
     this.signals = new Signals(this.phones, now)
     this.signatures = new Signatures(secret)
     this.sessions = sessions
-    // Their name says so from then on.
+    // Names of leavers get a suffix, which phones have to show.
     people.onLeave(userId => {
       const { userCode } = people.user(userId)!
-      this.profiles.forget(userCode)
-      this.threads.renameFor(userCode)
+      this.profiles.invalidate(userCode)
+      this.threads.sendNameChange(userCode)
     })
     jobQueue.on('notice', subject => {
       const [id, ...receivers] = subject.split(' ')
       const { notice } = this.db.get<{ notice: string }>('select notice from chat_notice where id = ?', id)!
-      for (const to of receivers) this.put({ ...(JSON.parse(notice) as Card), to })
+      for (const to of receivers) this.sendCard({ ...(JSON.parse(notice) as Card), to })
     })
     jobQueue.on(reindexNoticesJob, place => {
-      const next = this.history.renewNotices(place)
+      const next = this.history.reindexNotices(place)
       if (next) jobQueue.enqueueLast(reindexNoticesJob, next)
     })
     jobQueue.on('text', subject => this.write(...(JSON.parse(subject) as [string, string])))
     jobQueue.on('notice told', id => this.db.remove('chat_notice', { id }))
   }
 
-  /** The chat account that a session record carries. */
+  /** The credentials with which the app logs in to the chat. */
   account = (userCode: string, token: string) => ({
     sdkAppid: 'company',
     userSig: this.signatures.sign(userCode, this.sessions.idOf(token)),
   })
 
-  /** Someone's account ends: their groups and friends go on without them. */
+  /** Removes a deleted account from all groups and friend lists. */
   leave(userCode: string) {
-    for (const { groupID } of this.groups.list(userCode)) this.groups.goOnWithout(userCode, groupID)
+    for (const { groupID } of this.groups.list(userCode)) this.groups.leaveGroup(userCode, groupID)
     this.friends.leave(userCode)
   }
 
-  /** Puts a business notice into the conversations of its receivers. */
   notify({ to, from, data, ...notice }: Notice) {
-    // Who did it knows.
     const codes = this.people.chatAccounts([to].flat().filter(userId => userId !== from))
     const card = { ...notice, from: from && this.people.user(from)?.userCode, data: JSON.stringify(data) }
-    if (Array.isArray(to)) this.put({ ...card, to: codes })
-    else if (codes.length) this.put({ ...card, to: codes[0] })
+    if (Array.isArray(to)) this.sendCard({ ...card, to: codes })
+    else if (codes.length) this.sendCard({ ...card, to: codes[0] })
   }
 
-  /** Puts the company's notice of an earlier day there, for samples. With `isKnown` its receivers have read it. */
+  /** Adds a notice with an earlier time, for sample data. With `isKnown`, it doesn't count as unread. */
   addPastNotice(
     { to, description, data }: Pick<Notice, 'to' | 'description' | 'data'>,
     at: number,
@@ -160,8 +150,7 @@ export class Chat {
       .map(to => this.threads.append({ ...notice, ID: newId(), to }, { at, knownTo: isKnown ? [to] : [] }))
   }
 
-  /** For one person, a group or, a little later, several people. */
-  put({ to, ...notice }: Card) {
+  sendCard({ to, ...notice }: Card) {
     const {
       conversationType = TYPES.C2C,
       from = administrator,
@@ -175,24 +164,24 @@ export class Chat {
       const id = newId()
       this.db.insert('chat_notice', { id, notice: JSON.stringify(notice) })
       const receivers = [...new Set(to)]
-      const turns = []
-      while (receivers.length) turns.push([id, ...receivers.splice(0, toldAtOnce)].join(' '))
-      this.jobQueue.enqueueAll('notice', turns)
+      const jobs = []
+      while (receivers.length) jobs.push([id, ...receivers.splice(0, receiversPerJob)].join(' '))
+      this.jobQueue.enqueueAll('notice', jobs)
       return this.jobQueue.enqueueLast('notice told', id)
     }
-    // Whoever has left hears of nothing.
-    if (conversationType === TYPES.C2C && !this.profiles.isHere(to)) return
+    // People who have left the company get no notices.
+    if (conversationType === TYPES.C2C && !this.profiles.isActive(to)) return
     const payload = { data, description, extension }
     const needReadReceipt = from !== administrator
     const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload, needReadReceipt }
     const row = this.threads.append(message, { knownTo })
-    // As what phones send.
+    // Notices from people belong to the history, like their messages.
     if (from !== administrator) this.history.addMessage(row)
     const text = isQuiet ? undefined : noticeNews(description, data)
-    if (text) this.announce(row, text)
+    if (text) this.sendPushNotice(row, text)
   }
 
-  /** Writes to people in the company's name, unless they have left. Of several each gets it a little later. */
+  /** Sends a text from the company, but not to people who have left. People in a list get it a little later. */
   write(userId: string | string[], text: string) {
     if (Array.isArray(userId))
       return this.jobQueue.enqueueAll(
@@ -200,16 +189,15 @@ export class Chat {
         userId.map(id => JSON.stringify([id, text])),
       )
     const [to] = this.people.chatAccounts([userId])
-    if (!to || !this.profiles.isHere(to)) return
+    if (!to || !this.profiles.isActive(to)) return
     const from = administrator
     const conversationType = TYPES.C2C
     const draft = { ID: newId(), type: TYPES.TEXT, conversationType, from, to, payload: { text } }
-    this.announce(this.threads.append(draft), text)
+    this.sendPushNotice(this.threads.append(draft), text)
   }
 
-  /** On the phones of its receiver. */
-  private announce({ id: message, thread, sender: from, receiver: to }: MessageRow, text: string) {
+  private sendPushNotice({ id: message, thread, sender: from, receiver: to }: MessageRow, text: string) {
     const { nick: title } = this.profiles.of(from)
-    this.push.send(to, { title, text, conversationType: kindOf(thread), to, from, message })
+    this.push.send(to, { title, text, conversationType: conversationTypeOf(thread), to, from, message })
   }
 }

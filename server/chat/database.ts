@@ -3,9 +3,9 @@ import type { ConversationType } from '../../src/chat/client/types'
 import { addColumn } from '../storage/database'
 
 /**
- * A thread is a conversation as all its members share it; a view is one member's side of it.
- * An entry is what the company's history has of a message: its kind and, in small letters, what people read in it.
- * `version`, `created`, `changed` and `peer_read` are steps of one clock, by which phones tell what they have missed.
+ * A thread is a conversation that all members share, a view is one member's side of it. `user` columns contain chat
+ * accounts. `chat_entry` is the history, with lowercase text for searches. `version`, `created`, `changed` and
+ * `peer_read` are values of one counter, which tells phones what they have missed.
  */
 const schema = `
 create table if not exists chat_clock (version integer not null);
@@ -104,7 +104,7 @@ export interface GroupRow {
   created_at: number
   members: number
   dissolved: number
-  /** Known by its digest: what its maker's phone asked for last when it made the group. */
+  /** Hash of the last request to create the group, to recognize retries. */
   wish: string
 }
 
@@ -112,7 +112,7 @@ export interface ThreadRow {
   id: string
   kind: ConversationType
   last_seq: number
-  /** Seconds since the epoch, as in messages. */
+  /** In seconds since the epoch, as in messages. */
   last_time: number
   last_created: number
 }
@@ -120,16 +120,16 @@ export interface ThreadRow {
 export interface ViewRow {
   user: string
   thread: string
-  /** What the thread is called on this side: the `conversationID`. */
+  /** The `conversationID` for this user. */
   conversation: string
-  /** 0 for who has left the group. */
+  /** 0 if the user is no longer in the group. */
   member: number
-  /** 1 while it stands in the user's list. */
+  /** 1 while the conversation is in the user's list. */
   shown: number
   pinned: number
   unread: number
   read_seq: number
-  /** The last message before the user joined: only later ones show. */
+  /** `seq` of the last message before the user joined. Only later messages are visible. */
   from_seq: number
   remind: string
   name_card: string
@@ -145,16 +145,16 @@ export interface MessageRow {
   time: number
   type: string
   payload: string
-  /** JSON text of the fields that the service passes on without reading them. */
+  /** Further fields for phones, as JSON. */
   extra: string
   revoked: number
-  /** The version at which the receiver read it. Only the newest 300 of what is read at once carry it. */
+  /** The counter of changes when the receiver read the message. Of several at once, only the newest have it. */
   peer_read: number
   created: number
   changed: number
-  /** The sender's, from their view. */
+  /** The sender's name in the group. */
   name_card: string
-  /** From the receiver's view, between two people. */
+  /** Whether the receiver has read the message. Always 0 in groups. */
   is_read: number
 }
 
@@ -172,13 +172,11 @@ export interface ApplicationRow {
 type Value = string | number | null
 type Values = Record<string, Value>
 
-/** "user = ? and thread = ?" */
-const equal = (values: Values, joint: string) =>
+const assignments = (values: Values, separator: string) =>
   Object.keys(values)
     .map(column => `${column} = ?`)
-    .join(joint)
+    .join(separator)
 
-/** The chat's tables in the company's database. */
 export class ChatDatabase {
   private readonly statements = new Map<string, Database.Statement>()
   version: number
@@ -186,13 +184,13 @@ export class ChatDatabase {
   constructor(private readonly db: Database.Database) {
     db.exec(schema)
     addColumn(db, 'chat_group', "wish text not null default ''")
-    // Begins with 1, since 0 stands for a phone that knows nothing yet.
+    // The counter starts at 1, since phones without data send 0.
     if (!this.get('select version from chat_clock')) this.run('insert into chat_clock values (1)')
     this.version = this.get<{ version: number }>('select version from chat_clock')!.version
   }
 
-  /** The next step of the clock. It is stored with what happens at it. */
-  step() {
+  /** Increments and returns the counter of changes. */
+  nextVersion() {
     this.run('update chat_clock set version = ?', ++this.version)
     return this.version
   }
@@ -209,28 +207,26 @@ export class ChatDatabase {
     return this.statement(sql).run(values).changes
   }
 
-  /** `clash` says what happens when the row stands already. */
-  insert(table: string, row: Values, clash: 'fail' | 'ignore' | 'replace' = 'fail') {
+  insert(table: string, row: Values, onConflict: 'fail' | 'ignore' | 'replace' = 'fail') {
     const columns = Object.keys(row)
-    const sql = `insert or ${clash} into ${table} (${columns}) values (${columns.map(() => '?')})`
+    const sql = `insert or ${onConflict} into ${table} (${columns}) values (${columns.map(() => '?')})`
     this.run(sql, ...Object.values(row))
   }
 
-  /** Sets the given columns where others have the given values. */
   update(table: string, row: Values, where: Values) {
-    const sql = `update ${table} set ${equal(row, ', ')} where ${equal(where, ' and ')}`
+    const sql = `update ${table} set ${assignments(row, ', ')} where ${assignments(where, ' and ')}`
     return this.run(sql, ...Object.values(row), ...Object.values(where))
   }
 
   remove(table: string, where: Values) {
-    this.run(`delete from ${table} where ${equal(where, ' and ')}`, ...Object.values(where))
+    this.run(`delete from ${table} where ${assignments(where, ' and ')}`, ...Object.values(where))
   }
 
   /**
-   * A JSON text with some fields changed; nothing when it holds no record. The database does it, since
-   * JavaScript would round long numbers and move fields that are called by a number.
+   * Changes fields of a JSON object. Returns nothing for other texts. The database does this, since JavaScript would
+   * round long numbers and reorder fields with numeric names.
    */
-  withFields(text: string, fields: Record<string, unknown>) {
+  setJsonFields(text: string, fields: Record<string, unknown>) {
     const isRecord = this.get<{ type: string | null }>(
       'select case when json_valid(?) then json_type(?) end as type',
       text,
@@ -244,14 +240,14 @@ export class ChatDatabase {
     )!.text
   }
 
-  /** All of it is stored, or nothing. May stand inside another one. */
+  /** Runs `work` in the current transaction, or in a new one. */
   atomic<Result>(work: () => Result): Result {
     return this.db.inTransaction ? work() : this.db.transaction(work)()
   }
 
   private statement(sql: string) {
-    const known = this.statements.get(sql)
-    if (known) return known
+    const cached = this.statements.get(sql)
+    if (cached) return cached
     const statement = this.db.prepare(sql)
     this.statements.set(sql, statement)
     return statement

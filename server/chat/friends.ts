@@ -17,10 +17,9 @@ interface FriendRow {
   remark: string
 }
 
-/** In all groups of one user: each look at the list of friends reads them. */
-const mostGrouped = 20_000
+/** For all friend groups of a user together, since each request for the friend list reads them. */
+const maxGroupedFriends = 20_000
 
-/** Friendships, what leads to them, and whom a user has blocked. */
 export class Friends {
   constructor(
     private readonly db: ChatDatabase,
@@ -30,18 +29,18 @@ export class Friends {
     private readonly now: () => number,
   ) {}
 
-  list(user: string, among?: string[]): Friend[] {
+  list(user: string, onlyIDs?: string[]): Friend[] {
     const groupsOf = new Map<string, string[]>()
     for (const { name, userIDList } of this.groups(user))
       for (const id of userIDList) groupsOf.set(id, [...(groupsOf.get(id) ?? []), name])
-    const wanted = among && new Set(among)
+    const idSet = onlyIDs && new Set(onlyIDs)
     const friends = this.db
       .all<{ friend: string; remark: string }>(
         'select friend, remark from chat_friend where user = ? order by since, friend',
         user,
       )
-      .filter(({ friend }) => !wanted || wanted.has(friend))
-    this.profiles.prepare(friends.map(({ friend }) => friend))
+      .filter(({ friend }) => !idSet || idSet.has(friend))
+    this.profiles.preload(friends.map(({ friend }) => friend))
     return friends.map(({ friend, remark }) => ({
       userID: friend,
       remark,
@@ -50,7 +49,7 @@ export class Friends {
     }))
   }
 
-  /** Their chat accounts alone, since the list itself is slow for thousands. */
+  /** Returns only chat accounts, since `list` is slow for thousands of friends. */
   userCodes = (user: string) =>
     this.db
       .all<{ friend: string }>('select friend from chat_friend where user = ?', user)
@@ -59,44 +58,43 @@ export class Friends {
   areFriends = (user: string, other: string) =>
     !!this.db.get('select 1 from chat_friend where user = ? and friend = ?', user, other)
 
-  /** Those of them who are the user's friends. */
   friendsAmong = (user: string, others: string[]) =>
-    this.pairedWith('chat_friend', ['user', 'friend'], user, others)
+    this.relatedUsers('chat_friend', ['user', 'friend'], user, others)
 
-  /** Whether the user has blocked the other. */
+  /** Whether `user` has blocked `other`. */
   isBlocked = (user: string, other: string) =>
     !!this.db.get('select 1 from chat_block where user = ? and blocked = ?', user, other)
 
-  /** Makes friends of both. Nothing happens where one has blocked the other. */
+  /** Ignores people who have blocked the user or whom the user has blocked. */
   befriend(user: string, others: string[]) {
-    const apart = [
+    const excluded = [
       this.friendsAmong(user, others),
-      this.pairedWith('chat_block', ['user', 'blocked'], user, others),
-      this.pairedWith('chat_block', ['blocked', 'user'], user, others),
+      this.relatedUsers('chat_block', ['user', 'blocked'], user, others),
+      this.relatedUsers('chat_block', ['blocked', 'user'], user, others),
     ]
-    const made = this.profiles
-      .present(others)
-      .filter(other => other !== user && !apart.some(known => known.has(other)))
-    if (!made.length) return
+    const newFriends = this.profiles
+      .activeCodes(others)
+      .filter(other => other !== user && !excluded.some(users => users.has(other)))
+    if (!newFriends.length) return
     this.db.atomic(() => {
       for (const columns of ['user, friend', 'friend, user'])
         this.db.run(
           `insert into chat_friend (${columns}, since) select ?, value, ? from json_each(?)`,
-          ...[user, this.now(), JSON.stringify(made)],
+          ...[user, this.now(), JSON.stringify(newFriends)],
         )
-      this.dropApplications(user, made)
+      this.removeApplications(user, newFriends)
     })
-    this.tellFriends([user, ...made])
+    this.sendFriendsChange([user, ...newFriends])
   }
 
-  end(user: string, others: string[]) {
-    const ended = this.removePairs<FriendRow>('chat_friend', ['user', 'friend'], user, others)
-    this.tellFriends([...new Set([user, ...ended.map(({ user: one }) => one)])])
-    for (const { user: one, friend, remark } of ended) if (remark) this.tellName(one, friend)
+  unfriend(user: string, others: string[]) {
+    const removed = this.removePairs<FriendRow>('chat_friend', ['user', 'friend'], user, others)
+    this.sendFriendsChange([...new Set([user, ...removed.map(({ user: one }) => one)])])
+    for (const { user: one, friend, remark } of removed) if (remark) this.sendNameChange(one, friend)
   }
 
-  /** Those of the others with whom the user stands in a table. */
-  private pairedWith(table: string, [one, other]: [string, string], user: string, others: string[]) {
+  /** Returns the `others` for whom the table has a row with the user. `one` is the user's column. */
+  private relatedUsers(table: string, [one, other]: [string, string], user: string, others: string[]) {
     const rows = this.db.all<{ other: string }>(
       `select ${other} as other from ${table} where ${one} = ? and ${other} in (select value from json_each(?))`,
       ...[user, JSON.stringify(others)],
@@ -104,7 +102,7 @@ export class Friends {
     return new Set(rows.map(row => row.other))
   }
 
-  /** What stands between the user and each of the others, whichever of them it began with. Gives what stood there. */
+  /** Deletes and returns the rows that connect the user with the others, in both directions. */
   private removePairs<Row>(table: string, columns: [string, string], user: string, others: string[]) {
     return this.db.atomic(() =>
       [columns, columns.toReversed()].flatMap(([one, other]) =>
@@ -116,38 +114,38 @@ export class Friends {
     )
   }
 
-  private dropApplications(user: string, others: string[]) {
+  private removeApplications(user: string, others: string[]) {
     const columns: [string, string] = ['applicant', 'receiver']
-    const dropped = this.removePairs<ApplicationRow>('chat_application', columns, user, others)
-    for (const one of new Set(dropped.flatMap(({ applicant, receiver }) => [applicant, receiver])))
-      this.tellApplications(one)
+    const removed = this.removePairs<ApplicationRow>('chat_application', columns, user, others)
+    for (const one of new Set(removed.flatMap(({ applicant, receiver }) => [applicant, receiver])))
+      this.sendApplications(one)
   }
 
-  /** The account ends: it disappears from all friend lists and applications. */
+  /** Removes a deleted account from all friend lists and friend applications. */
   leave(user: string) {
     const applicants = this.applications(user).friendApplicationList.map(({ userID }) => userID)
-    this.dropApplications(user, applicants)
-    this.end(user, this.userCodes(user))
+    this.removeApplications(user, applicants)
+    this.unfriend(user, this.userCodes(user))
   }
 
-  private tellFriends(users: string[]) {
-    for (const user of users) this.phones.tell(user, { event: 'friends' })
+  private sendFriendsChange(users: string[]) {
+    for (const user of users) this.phones.sendToUser(user, { event: 'friends' })
   }
 
-  remark(user: string, friend: string, remark: string) {
+  setRemark(user: string, friend: string, remark: string) {
     if (!this.db.update('chat_friend', { remark }, { user, friend })) throw notFound('对方还不是你的好友')
-    this.phones.tell(user, { event: 'friends' })
-    this.tellName(user, friend)
+    this.phones.sendToUser(user, { event: 'friends' })
+    this.sendNameChange(user, friend)
   }
 
-  /** The conversation list shows the remark as the name. */
-  private tellName(user: string, friend: string) {
+  /** Sends the conversation again, which shows the remark as the friend's name. */
+  private sendNameChange(user: string, friend: string) {
     const conversationID = TYPES.C2C + friend
     this.threads.changeView(user, threadOf(user, conversationID))
-    this.threads.tellConversation(user, conversationID)
+    this.threads.sendConversation(user, conversationID)
   }
 
-  // ---- Applications
+  // ---- Friend applications
 
   apply(
     user: string,
@@ -155,7 +153,7 @@ export class Friends {
   ) {
     const { to, wording, source, remark, groupName } = application
     if (to === user) throw new ChatRefusal(CODE.WRONG_REQUEST, '不能添加自己为好友')
-    if (!this.profiles.isHere(to)) throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
+    if (!this.profiles.isActive(to)) throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
     if (this.areFriends(user, to)) throw new ChatRefusal(CODE.WRONG_REQUEST, '对方已是你的好友')
     if (this.isBlocked(to, user)) throw new ChatRefusal(CODE.BLOCKED, '对方拒绝了你的好友申请')
     if (this.isBlocked(user, to)) throw new ChatRefusal(CODE.BLOCKED, '请先将对方移出黑名单')
@@ -170,8 +168,8 @@ export class Friends {
       if (this.group(user, groupName)) this.addToGroup(user, groupName, [to])
       return
     }
-    this.tellApplications(user)
-    this.tellApplications(to)
+    this.sendApplications(user)
+    this.sendApplications(to)
   }
 
   private application = (applicant: string, receiver: string) =>
@@ -186,16 +184,16 @@ export class Friends {
     if (!application && !this.areFriends(user, applicant)) throw notFound('好友申请不存在')
     this.befriend(user, [applicant])
     if (!this.areFriends(user, applicant)) throw new ChatRefusal(CODE.BLOCKED, '请先将对方移出黑名单')
-    if (remark) this.remark(user, applicant, remark)
-    if (application?.remark) this.remark(applicant, user, application.remark)
+    if (remark) this.setRemark(user, applicant, remark)
+    if (application?.remark) this.setRemark(applicant, user, application.remark)
     if (application?.group_name && this.group(applicant, application.group_name))
       this.addToGroup(applicant, application.group_name, [user])
   }
 
   refuse(user: string, applicant: string) {
     this.db.remove('chat_application', { applicant, receiver: user })
-    this.tellApplications(user)
-    this.tellApplications(applicant)
+    this.sendApplications(user)
+    this.sendApplications(applicant)
   }
 
   applications(user: string): FriendApplications {
@@ -205,7 +203,7 @@ export class Friends {
       user,
       user,
     )
-    this.profiles.prepare(rows.map(({ applicant, receiver }) => (receiver === user ? applicant : receiver)))
+    this.profiles.preload(rows.map(({ applicant, receiver }) => (receiver === user ? applicant : receiver)))
     return {
       friendApplicationList: rows.map(({ applicant, receiver, wording, source, time }) => ({
         ...this.profiles.of(receiver === user ? applicant : receiver),
@@ -220,12 +218,12 @@ export class Friends {
 
   markApplicationsRead(user: string) {
     if (this.db.update('chat_application', { read: 1 }, { receiver: user, read: 0 }))
-      this.tellApplications(user)
+      this.sendApplications(user)
   }
 
-  private tellApplications(user: string) {
+  private sendApplications(user: string) {
     if (this.phones.isConnected(user))
-      this.phones.tell(user, { event: 'applications', applications: this.applications(user) })
+      this.phones.sendToUser(user, { event: 'applications', applications: this.applications(user) })
   }
 
   // ---- Friend groups
@@ -242,11 +240,11 @@ export class Friends {
   private group = (user: string, name: string) => this.groups(user).find(group => group.name === name)
 
   createGroup(user: string, name: string, userIDs: string[]) {
-    const held = this.group(user, name)
-    // A phone that lost the answer asks again, and gets no second group.
-    if (held && held.userIDList.join() !== userIDs.join())
+    const existing = this.group(user, name)
+    // A retry with the same members creates no second group.
+    if (existing && existing.userIDList.join() !== userIDs.join())
       throw new ChatRefusal(CODE.WRONG_REQUEST, '分组已存在')
-    if (held) return
+    if (existing) return
     this.db.atomic(() => {
       this.db.run(
         `insert into chat_friend_group (user, name, position)
@@ -274,26 +272,28 @@ export class Friends {
 
   addToGroup(user: string, name: string, userIDs: string[]) {
     const friends = this.friendsAmong(user, userIDs)
-    this.setGroup(user, name, held => [...new Set([...held, ...userIDs.filter(id => friends.has(id))])])
+    this.changeGroup(user, name, members => [
+      ...new Set([...members, ...userIDs.filter(id => friends.has(id))]),
+    ])
   }
 
-  takeFromGroup(user: string, name: string, userIDs: string[]) {
-    const gone = new Set(userIDs)
-    this.setGroup(user, name, held => held.filter(id => !gone.has(id)))
+  removeFromGroup(user: string, name: string, userIDs: string[]) {
+    const removedIDs = new Set(userIDs)
+    this.changeGroup(user, name, members => members.filter(id => !removedIDs.has(id)))
   }
 
-  private setGroup(user: string, name: string, change: (held: string[]) => string[]) {
+  private changeGroup(user: string, name: string, change: (members: string[]) => string[]) {
     const groups = this.groups(user)
     const group = groups.find(group => group.name === name)
     if (!group) throw notFound('分组不存在')
     const members = change(group.userIDList)
     const others = groups.reduce((sum, { userIDList }) => sum + userIDList.length, -group.userIDList.length)
-    if (members.length > group.userIDList.length && members.length + others > mostGrouped)
+    if (members.length > group.userIDList.length && members.length + others > maxGroupedFriends)
       throw new ChatRefusal(CODE.WRONG_REQUEST, '分组内人数过多，请删减后重试')
     this.db.update('chat_friend_group', { members: JSON.stringify(members) }, { user, name })
   }
 
-  // ---- Black list
+  // ---- Blocked users
 
   blacklist(user: string) {
     return this.db
@@ -302,16 +302,16 @@ export class Friends {
   }
 
   block(user: string, others: string[]) {
-    const known = this.profiles.present(others).filter(other => other !== user)
-    if (!known.length) throw new ChatRefusal(CODE.WRONG_REQUEST, '不能将该用户加入黑名单')
+    const blocked = this.profiles.activeCodes(others).filter(other => other !== user)
+    if (!blocked.length) throw new ChatRefusal(CODE.WRONG_REQUEST, '不能将该用户加入黑名单')
     this.db.atomic(() => {
       this.db.run(
         'insert or ignore into chat_block (user, blocked) select ?, value from json_each(?)',
-        ...[user, JSON.stringify(known)],
+        ...[user, JSON.stringify(blocked)],
       )
-      this.dropApplications(user, known)
+      this.removeApplications(user, blocked)
     })
-    this.end(user, known)
+    this.unfriend(user, blocked)
   }
 
   unblock(user: string, others: string[]) {

@@ -18,17 +18,16 @@ import type { Profiles } from './profiles'
 import { notAllowed, notFound } from './refusals'
 import { groupProfile, groupThread, type Threads } from './threads'
 
-/** The `operationType` of a tip, a line in the group itself. */
-const happened = { joined: 1, left: 2, removed: 3, changed: 6 } as const
-/** The `operationType` of a notice in a person's system conversation. */
-const news = { removed: 4, dissolved: 5 }
+/** `operationType` of tips, which report changes in the group's chat. */
+const tipTypes = { joined: 1, left: 2, removed: 3, changed: 6 } as const
+/** `operationType` of notices in a user's system conversation. */
+const noticeTypes = { removed: 4, dissolved: 5 }
 
-/** Of thousands who join or leave, a tip names as many as phones show. */
-const namedInTip = 5
+/** Phones show no more names than this. */
+const maxNamesInTip = 5
 
-type Fields = Partial<Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification'>>
+type ProfileFields = Partial<Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification'>>
 
-/** Groups, who belongs to them and who may change them. */
 export class Groups {
   constructor(
     private readonly db: ChatDatabase,
@@ -41,11 +40,11 @@ export class Groups {
     jobQueue.on('group dissolved', subject => {
       const [groupID, user] = JSON.parse(subject) as [string, string]
       const group = this.threads.group(groupThread(groupID))!
-      this.notice(user, news.dissolved, group.owner, group)
+      this.addNotice(user, noticeTypes.dissolved, group.owner, group)
     })
     jobQueue.on('group left', subject => {
       const [groupID, user, operator] = JSON.parse(subject) as [string, string, string]
-      this.notice(user, news.removed, operator, this.threads.group(groupThread(groupID))!)
+      this.addNotice(user, noticeTypes.removed, operator, this.threads.group(groupThread(groupID))!)
     })
   }
 
@@ -75,7 +74,7 @@ export class Groups {
     }
   }
 
-  /** The same request twice makes one group. Changed after its answer was lost, it changes the group. */
+  /** A retry creates no second group. If the form was edited, the existing group is changed. */
   create(
     user: string,
     {
@@ -84,20 +83,20 @@ export class Groups {
       type,
       memberIDs,
       ...fields
-    }: Fields & { groupID: string; type: string; memberIDs: string[] },
+    }: ProfileFields & { groupID: string; type: string; memberIDs: string[] },
     at = this.now(),
   ) {
     const thread = groupThread(groupID)
-    const known = this.threads.group(thread)
-    if (known && (known.owner !== user || known.dissolved)) throw notAllowed('群聊已存在')
-    const wish = createHash('sha256')
+    const existing = this.threads.group(thread)
+    if (existing && (existing.owner !== user || existing.dissolved)) throw notAllowed('群聊已存在')
+    const digest = createHash('sha256')
       .update(JSON.stringify([name, fields, memberIDs]))
       .digest('base64url')
-    // Others may have renamed or left it since: a phone that asks once more for want of an answer undoes nothing.
-    if (known?.wish === wish) return this.get(user, groupID)
-    if (known) return this.renew(user, groupID, { name, ...fields }, memberIDs, wish)
+    // Others may have renamed or left the group since. A retry must not undo that.
+    if (existing?.wish === digest) return this.get(user, groupID)
+    if (existing) return this.updateResubmitted(user, groupID, { name, ...fields }, memberIDs, digest)
     checkName(name)
-    const others = this.profiles.present(memberIDs).filter(id => id !== user)
+    const others = this.profiles.activeCodes(memberIDs).filter(id => id !== user)
     this.db.atomic(() => {
       this.db.insert('chat_group', {
         id: groupID,
@@ -107,37 +106,43 @@ export class Groups {
         created_at: Math.floor(at / 1000),
         avatar: fields.avatar ?? '',
         introduction: fields.introduction ?? '',
-        wish,
+        wish: digest,
       })
-      this.db.insert('chat_thread', { id: thread, kind: TYPES.GROUP, changed: this.db.step() })
-      this.join(thread, [user, ...others], at)
-      this.tip(groupID, user, happened.joined, others, { at })
+      this.db.insert('chat_thread', { id: thread, kind: TYPES.GROUP, changed: this.db.nextVersion() })
+      this.addMembers(thread, [user, ...others], at)
+      this.addTip(groupID, user, tipTypes.joined, others, { at })
     })
     return this.get(user, groupID)
   }
 
-  private renew(user: string, groupID: string, fields: Fields, memberIDs: string[], wish: string) {
+  private updateResubmitted(
+    user: string,
+    groupID: string,
+    fields: ProfileFields,
+    memberIDs: string[],
+    digest: string,
+  ) {
     const members = this.threads.members(groupThread(groupID))
-    // Whoever was there from the beginning has joined within so many milliseconds: others have brought the rest.
-    const first = members.find(member => member.user === user)!.joined + members.length
-    const unwanted = members.filter(
-      ({ user: id, joined }) => joined < first && ![user, ...memberIDs].includes(id),
+    // The first members have `joined` times 1 ms apart. Members with later times were added afterwards, and stay.
+    const laterJoinsBegin = members.find(member => member.user === user)!.joined + members.length
+    const deselected = members.filter(
+      ({ user: id, joined }) => joined < laterJoinsBegin && ![user, ...memberIDs].includes(id),
     )
     this.update(user, groupID, fields)
-    this.db.update('chat_group', { wish }, { id: groupID })
+    this.db.update('chat_group', { wish: digest }, { id: groupID })
     this.remove(
       user,
       groupID,
-      unwanted.map(member => member.user),
+      deselected.map(member => member.user),
     )
     return this.add(user, groupID, memberIDs).group
   }
 
   /**
-   * New members see what is said from now on, and nothing from before. The group stands in their lists already: the
-   * tip that follows need not write thousands of them a second time.
+   * New members only see later messages. Their lists show the group at once, so that the next message needn't update
+   * thousands of rows.
    */
-  private join(thread: string, users: string[], at: number) {
+  private addMembers(thread: string, users: string[], at: number) {
     this.db.run(
       `insert into chat_view (user, thread, conversation, shown, joined, from_seq, read_seq, changed)
         select users.value, thread.id, thread.id, 1, ? + users.key, last_seq, last_seq, ?
@@ -146,14 +151,14 @@ export class Groups {
         on conflict (user, thread) do update set member = 1, shown = 1, joined = excluded.joined, name_card = '',
           from_seq = excluded.from_seq, read_seq = excluded.read_seq, remind = 'notify', changed = excluded.changed`,
       at,
-      this.db.step(),
+      this.db.nextVersion(),
       JSON.stringify(users),
       thread,
     )
-    this.count(thread)
+    this.updateMemberCount(thread)
   }
 
-  private count(thread: string) {
+  private updateMemberCount(thread: string) {
     this.db.run(
       `update chat_group set members = (select count(*) from chat_view where thread = ? and member = 1)
         where id = ?`,
@@ -166,25 +171,25 @@ export class Groups {
     const thread = groupThread(groupID)
     this.threads.requireMember(user, thread)
     const members = this.membersOf(thread)
-    const added = this.profiles.present(userIDs).filter(id => !members.has(id))
+    const added = this.profiles.activeCodes(userIDs).filter(id => !members.has(id))
     if (added.length) {
       this.db.atomic(() => {
-        this.join(thread, added, this.now())
-        this.tip(groupID, user, happened.joined, added)
+        this.addMembers(thread, added, this.now())
+        this.addTip(groupID, user, tipTypes.joined, added)
       })
     }
     return { successUserIDList: added, group: this.get(user, groupID) }
   }
 
   remove(user: string, groupID: string, userIDs: string[]) {
-    const group = this.owned(user, groupID)
+    const group = this.requireOwner(user, groupID)
     if (userIDs.includes(user)) throw notAllowed('群主不能移除自己')
     const members = this.membersOf(groupThread(groupID))
     const removed = userIDs.filter(id => members.has(id))
     if (!removed.length) return
-    this.leave(group, removed)
-    this.takeOverPins(groupID, removed)
-    this.tip(groupID, user, happened.removed, removed)
+    this.removeMembers(group, removed)
+    this.passOnPins(groupID, removed)
+    this.addTip(groupID, user, tipTypes.removed, removed)
     this.jobQueue.enqueueAll(
       'group left',
       removed.map(id => JSON.stringify([groupID, id, user])),
@@ -195,24 +200,27 @@ export class Groups {
 
   quit(user: string, groupID: string) {
     if (this.threads.group(groupThread(groupID))?.owner === user) throw notAllowed('请先转让群主~')
-    this.goOnWithout(user, groupID)
+    this.leaveGroup(user, groupID)
   }
 
-  /** Someone is gone for good. An owner's group goes to whoever joined first after them. */
-  goOnWithout(user: string, groupID: string) {
+  /**
+   * Removes a user who quits or deletes the account. If the owner leaves, the member who joined first becomes the
+   * owner.
+   */
+  leaveGroup(user: string, groupID: string) {
     const thread = groupThread(groupID)
     const group = this.threads.group(thread)
     if (!group || !this.threads.view(user, thread)?.member) return
-    this.leave(group, [user])
-    const [heir] = this.threads.members(thread)
-    if (!heir) return this.db.update('chat_group', { dissolved: 1 }, { id: groupID })
-    this.tip(groupID, user, happened.left, [user])
-    if (group.owner === user) this.handOver(groupID, user, heir.user)
-    this.takeOverPins(groupID, [user])
+    this.removeMembers(group, [user])
+    const [successor] = this.threads.members(thread)
+    if (!successor) return this.db.update('chat_group', { dissolved: 1 }, { id: groupID })
+    this.addTip(groupID, user, tipTypes.left, [user])
+    if (group.owner === user) this.handOver(groupID, user, successor.user)
+    this.passOnPins(groupID, [user])
   }
 
-  /** What people have pinned stands until they take it back. Once they have left, the owner can. */
-  private takeOverPins(groupID: string, leavers: string[]) {
+  /** Lets the group's owner take over the pins of former members, so that somebody can unpin them. */
+  private passOnPins(groupID: string, leavers: string[]) {
     const thread = groupThread(groupID)
     const owner = this.profiles.of(this.threads.group(thread)!.owner)
     this.db.run(
@@ -232,7 +240,7 @@ export class Groups {
     if (group.dissolved) return
     const members = this.threads.memberIDs(groupThread(groupID))
     this.db.update('chat_group', { dissolved: 1 }, { id: groupID })
-    this.leave(group, members)
+    this.removeMembers(group, members)
     const others = members.filter(id => id !== user)
     this.jobQueue.enqueueAll(
       'group dissolved',
@@ -240,44 +248,42 @@ export class Groups {
     )
   }
 
-  private leave({ id }: GroupRow, users: string[]) {
+  private removeMembers({ id }: GroupRow, users: string[]) {
     const thread = groupThread(id)
     this.db.atomic(() => {
       const leavers = JSON.stringify(users)
       const isLeaver = 'thread = ? and user in (select value from json_each(?))'
       this.db.run(
         `update chat_view set member = 0, shown = 0, pinned = 0, unread = 0, changed = ? where ${isLeaver}`,
-        this.db.step(),
+        this.db.nextVersion(),
         thread,
         leavers,
       )
       this.db.run(`delete from chat_mention where ${isLeaver}`, thread, leavers)
-      this.count(thread)
+      this.updateMemberCount(thread)
     })
-    for (const user of users) this.phones.tell(user, { event: 'conversationRemoved', conversationID: thread })
+    for (const user of users)
+      this.phones.sendToUser(user, { event: 'conversationRemoved', conversationID: thread })
   }
 
-  /** Every member may change the name, all else is the owner's. With `quiet` the group hears nothing of it. */
-  update(user: string, groupID: string, fields: Fields, { quiet = false } = {}) {
+  /** All members may change the name, only the owner the rest. With `quiet`, the chat doesn't report the change. */
+  update(user: string, groupID: string, fields: ProfileFields, { quiet = false } = {}) {
     const thread = groupThread(groupID)
     this.threads.requireMember(user, thread)
-    const isOwnersMatter = Object.entries(fields).some(
-      ([key, value]) => key !== 'name' && value !== undefined,
-    )
-    if (isOwnersMatter) this.owned(user, groupID)
+    const needsOwner = Object.entries(fields).some(([key, value]) => key !== 'name' && value !== undefined)
+    if (needsOwner) this.requireOwner(user, groupID)
     if (fields.name !== undefined) checkName(fields.name)
     const group = this.threads.group(thread)!
-    const next = { ...group, ...JSON.parse(JSON.stringify(fields)) } as GroupRow
-    // Saved without a change: there is nothing to tell.
-    if (JSON.stringify(next) === JSON.stringify(group)) return this.get(user, groupID)
-    const { name, avatar, introduction, notification } = next
+    const updated = { ...group, ...JSON.parse(JSON.stringify(fields)) } as GroupRow
+    if (JSON.stringify(updated) === JSON.stringify(group)) return this.get(user, groupID)
+    const { name, avatar, introduction, notification } = updated
     this.db.update('chat_group', { name, avatar, introduction, notification }, { id: groupID })
-    if (!quiet) this.tip(groupID, user, happened.changed, [], { changedFields: fields })
+    if (!quiet) this.addTip(groupID, user, tipTypes.changed, [], { changedFields: fields })
     return this.get(user, groupID)
   }
 
   changeOwner(user: string, groupID: string, newOwnerID: string) {
-    this.owned(user, groupID)
+    this.requireOwner(user, groupID)
     if (!this.threads.view(newOwnerID, groupThread(groupID))?.member) throw notFound('对方不在该群聊中')
     if (newOwnerID !== user) this.handOver(groupID, user, newOwnerID)
     return this.get(user, groupID)
@@ -285,16 +291,15 @@ export class Groups {
 
   private handOver(groupID: string, from: string, to: string) {
     this.db.update('chat_group', { owner: to }, { id: groupID })
-    this.tip(groupID, from, happened.changed, [to], { changedFields: { ownerID: to } })
+    this.addTip(groupID, from, tipTypes.changed, [to], { changedFields: { ownerID: to } })
   }
 
-  /** Of thousands the chat accounts alone. */
   memberIDs(user: string, groupID: string) {
     const { thread } = this.threads.requireMember(user, groupThread(groupID))
     return this.threads.memberIDs(thread)
   }
 
-  /** The owner first, the others as they joined. */
+  /** The owner first, then by time of joining. */
   members(user: string, groupID: string, offset = 0, count = 100): GroupMember[] {
     const thread = groupThread(groupID)
     this.threads.requireMember(user, thread)
@@ -304,7 +309,7 @@ export class Groups {
       .members(thread)
       .toSorted((a, b) => rank(a) - rank(b))
       .slice(offset, offset + count)
-    this.profiles.prepare(page.map(view => view.user))
+    this.profiles.preload(page.map(view => view.user))
     return page.map(view => ({
       ...this.profiles.of(view.user),
       nameCard: view.name_card,
@@ -313,32 +318,30 @@ export class Groups {
     }))
   }
 
-  setNameCard(user: string, groupID: string, nameCard: string, whose = user) {
+  setNameCard(user: string, groupID: string, nameCard: string, memberID = user) {
     const thread = groupThread(groupID)
     this.threads.requireMember(user, thread)
-    if (whose !== user) this.owned(user, groupID)
-    this.threads.requireMember(whose, thread)
-    this.threads.changeView(whose, thread, { name_card: nameCard })
+    if (memberID !== user) this.requireOwner(user, groupID)
+    this.threads.requireMember(memberID, thread)
+    this.threads.changeView(memberID, thread, { name_card: nameCard })
   }
 
   setRemindType(user: string, groupID: string, remind: RemindType) {
     const thread = groupThread(groupID)
     this.threads.requireMember(user, thread)
     this.threads.changeView(user, thread, { remind })
-    this.threads.tellConversation(user, thread)
+    this.threads.sendConversation(user, thread)
     return this.get(user, groupID)
   }
 
-  /** The group, for its owner only. */
-  owned(user: string, groupID: string) {
+  requireOwner(user: string, groupID: string) {
     const group = this.threads.group(groupThread(groupID))
     if (!group || group.dissolved) throw notFound('群聊不存在')
     if (group.owner !== user) throw notAllowed('只有群主可以操作')
     return group
   }
 
-  /** A line in the group itself. */
-  private tip(
+  private addTip(
     groupID: string,
     operatorID: string,
     operationType: GroupTipPayload['operationType'],
@@ -346,7 +349,7 @@ export class Groups {
     { changedFields, at }: Pick<GroupTipPayload, 'changedFields'> & { at?: number } = {},
   ) {
     const memberList = users
-      .slice(0, namedInTip)
+      .slice(0, maxNamesInTip)
       .map(userID => ({ userID, nick: this.profiles.of(userID).nick }))
     const operatorNick = this.profiles.of(operatorID).nick
     const message = {
@@ -367,8 +370,7 @@ export class Groups {
     this.threads.append(message, { at })
   }
 
-  /** A line in the system conversation of someone who has left or lost the group. */
-  private notice(user: string, operationType: number, operatorID: string, { id, name }: GroupRow) {
+  private addNotice(user: string, operationType: number, operatorID: string, { id, name }: GroupRow) {
     this.threads.append({
       ID: newId(),
       type: 'SystemNotice',

@@ -1,14 +1,14 @@
-import type { KeptMessage } from '../../src/api/records/chat'
+import type { StoredMessage } from '../../src/api/records/chat'
 import { formatDate } from '../../src/app/formatting/dates'
 import { yieldIfNeeded } from '../../src/app/timing'
 import { repairElement } from '../../src/chat/client/repairMessages'
 import { TYPES, type MessageElement } from '../../src/chat/client/types'
 import { recordedContent } from '../../src/chat/serverCopy'
 import type { ChatDatabase, MessageRow } from './database'
-import { keepEntry, kinds } from './historyEntries'
+import { saveEntry, historyKinds } from './historyEntries'
 import { rangeOf, type PageQuery } from '../storage/records'
 import { notFound } from './refusals'
-import { groupThread, longestSearched, notDeletedBy, threadOf, type Threads } from './threads'
+import { groupThread, maxSearchedSize, notDeletedBy, threadOf, type Threads } from './threads'
 
 export interface HistoryQuery extends PageQuery {
   toAccount: string
@@ -18,8 +18,8 @@ export interface HistoryQuery extends PageQuery {
 }
 
 /**
- * The company's record of what the app reported as sent. It refers to the messages themselves: nobody can
- * report what was never said, and what was recalled is gone from it.
+ * The message history. Phones report the messages that they have sent. Entries refer to stored messages, so nobody
+ * can report a false message, and recalled messages disappear.
  */
 export class History {
   constructor(
@@ -27,54 +27,54 @@ export class History {
     private readonly threads: Threads,
   ) {}
 
-  /** A message is named by its id, or by its place in a group. */
-  keep(user: string, place: { ID?: string; groupID?: string; sequence?: number }) {
-    const row = place.ID
-      ? this.threads.byId(place.ID)
+  /** `reference` is the message's id, or its group and `sequence`. */
+  addReported(user: string, reference: { ID?: string; groupID?: string; sequence?: number }) {
+    const row = reference.ID
+      ? this.threads.byId(reference.ID)
       : this.db.get<MessageRow>(
           'select * from chat_message where thread = ? and seq = ?',
-          groupThread(place.groupID ?? ''),
-          place.sequence ?? 0,
+          groupThread(reference.groupID ?? ''),
+          reference.sequence ?? 0,
         )
     if (row?.sender !== user) throw notFound('消息不存在')
     this.addMessage(row)
   }
 
-  addMessage = (row: MessageRow) => keepEntry(this.db, row)
+  addMessage = (row: MessageRow) => saveEntry(this.db, row)
 
-  /** The newest first, each read when it is taken: some are long. Without a `msgType` it is all of them. */
+  /** Newest first. Messages are read while the response is sent, since some are long. `msgType` 0 means all types. */
   page(user: string, { toAccount, groupId, msgBody, msgType, ...query }: HistoryQuery) {
     const { start, size } = rangeOf(query)
     const thread = groupId ? groupThread(groupId) : threadOf(user, TYPES.C2C + toAccount)
     const view = this.threads.readableView(user, thread)
-    const wanted = `from chat_entry m where m.thread = ? and m.seq > ? and (? = 0 or m.kind in (?, ?))
+    const matches = `from chat_entry m where m.thread = ? and m.seq > ? and (? = 0 or m.kind in (?, ?))
       and instr(m.words, ?) > 0 and ${notDeletedBy('?')}`
     const values = [
       thread,
       view?.from_seq ?? 0,
       msgType,
       msgType,
-      // A text with a link is a text all the same.
-      msgType === kinds.text ? kinds.link : msgType,
+      // Texts with links also count as texts.
+      msgType === historyKinds.text ? historyKinds.link : msgType,
       msgBody.trim().toLowerCase(),
       user,
     ]
-    const { total } = this.db.get<{ total: number }>(`select count(*) as total ${wanted}`, ...values)!
-    const places = this.db.all<{ seq: number }>(
-      `select m.seq ${wanted} order by m.seq desc limit ? offset ?`,
+    const { total } = this.db.get<{ total: number }>(`select count(*) as total ${matches}`, ...values)!
+    const rows = this.db.all<{ seq: number }>(
+      `select m.seq ${matches} order by m.seq desc limit ? offset ?`,
       ...[...values, size, start],
     )
-    return { list: this.kept(thread, places), total, isLastPage: start + size >= total }
+    return { list: this.readMessages(thread, rows), total, isLastPage: start + size >= total }
   }
 
-  private *kept(thread: string, places: { seq: number }[]) {
+  private *readMessages(thread: string, rows: { seq: number }[]) {
     const sql = 'select * from chat_message where thread = ? and seq = ?'
-    for (const { seq } of places) yield this.keptMessage(this.db.get<MessageRow>(sql, thread, seq)!)
+    for (const { seq } of rows) yield this.toKeptMessage(this.db.get<MessageRow>(sql, thread, seq)!)
   }
 
   /**
-   * What was said in all the user's conversations, with most of the words first, then the newest. It reads 5,000
-   * messages at a time, which takes 5 ms: other requests get their turn in between.
+   * Searches all conversations of a user. Messages with the most matching words come first, then the newest. Other
+   * requests can run between batches of 5,000 messages, which take 5 ms.
    */
   async search(user: string, words: string[], count: number) {
     if (!words.length) return []
@@ -91,7 +91,7 @@ export class History {
           `select m.*, ${words.map(() => '(instr(e.words, ?) > 0)').join('+')} as found
             from chat_entry e join chat_message m on m.thread = e.thread and m.seq = e.seq
             where e.thread = ? and e.seq > ? and e.seq <= ? and found > 0 and ${notDeletedBy('?')}
-              and octet_length(m.payload) <= ${longestSearched} and (m.type <> ? or json_extract(m.payload, '$.description') in ('reply', 'yunPan'))
+              and octet_length(m.payload) <= ${maxSearchedSize} and (m.type <> ? or json_extract(m.payload, '$.description') in ('reply', 'yunPan'))
             order by found desc, m.time desc limit ?`,
           ...[...words, thread, seq, seq + 5000, user, TYPES.CUSTOM, count],
         )
@@ -103,26 +103,22 @@ export class History {
     return best
   }
 
-  /**
-   * What a user can read of a conversation now, from one moment (in milliseconds) until before another: the next
-   * behind a place in it, a thousand at the most.
-   */
-  messagesBetween(user: string, conversationID: string, from: number, to: number, after = 0) {
+  /** Returns up to 1,000 messages that the user can read, from `from` until before `to` (in ms), after `afterSeq`. */
+  messagesBetween(user: string, conversationID: string, from: number, to: number, afterSeq = 0) {
     const thread = threadOf(user, conversationID)
     const view = this.threads.readableView(user, thread)
-    return this.threads.some(
+    return this.threads.selectFitting(
       `where m.thread = ? and m.seq > ? and m.revoked = 0
         and m.time >= ? and m.time < ? and ${notDeletedBy('?')} order by m.seq limit 1000`,
       thread,
-      Math.max(view?.from_seq ?? 0, after),
+      Math.max(view?.from_seq ?? 0, afterSeq),
       from / 1000,
       to / 1000,
       user,
     )
   }
 
-  /** How many pages reach back to this message. */
-  pagesTo(user: string, ID: string, pageSize: number) {
+  pageNumberOf(user: string, ID: string, pageSize: number) {
     const { thread, seq } = this.threads.visibleMessage(user, ID)
     const { newer } = this.db.get<{ newer: number }>(
       `select count(*) as newer from chat_entry m where m.thread = ? and m.seq >= ? and ${notDeletedBy('?')}`,
@@ -133,16 +129,16 @@ export class History {
     return Math.max(1, Math.ceil(newer / pageSize))
   }
 
-  /** Databases of earlier versions noted in the messages which of them belong to the history. */
-  takeOver() {
+  /** Adds the messages that earlier versions marked in a column of `chat_message`. */
+  migrateOldHistory() {
     if (!this.db.get("select 1 from pragma_table_info('chat_message') where name = 'kept'")) return
     for (const row of this.db.all<MessageRow>('select * from chat_message where kept > 0'))
       this.addMessage(row)
     this.db.run('alter table chat_message drop column kept')
   }
 
-  /** Reads the notices among the next 500 entries anew. Yields where to go on, or nothing at the end. */
-  renewNotices(place: string) {
+  /** Reindexes the notices among the next 500 history entries. Returns the next position, or nothing at the end. */
+  reindexNotices(place: string) {
     const [thread, seq] = place ? (JSON.parse(place) as [string, number]) : ['', 0]
     const rows = this.db.all<MessageRow>(
       `select m.* from chat_entry e join chat_message m on m.thread = e.thread and m.seq = e.seq
@@ -155,8 +151,8 @@ export class History {
     return last && JSON.stringify([last.thread, last.seq])
   }
 
-  private keptMessage(row: MessageRow): KeptMessage {
-    const message = this.threads.wire(row)
+  private toKeptMessage(row: MessageRow): StoredMessage {
+    const message = this.threads.toWireMessage(row)
     const { nick, avatar } = message
     const { type, payload } = repairElement(message as MessageElement)
     return {

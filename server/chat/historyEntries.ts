@@ -11,12 +11,12 @@ import { aboutNotice } from '../../src/chat/noticeKinds'
 import { maxSearchedLength } from '../storage/records'
 import type { ChatDatabase, MessageRow } from './database'
 
-/** The tabs of the history page; 8 is what only the tab of all messages shows. */
-export const kinds = { text: 1, media: 2, file: 3, link: 4, workOrder: 5, approval: 6, other: 8 }
+/** Values of `msgType`, for the tabs of the history page. `other` has no tab of its own. */
+export const historyKinds = { text: 1, media: 2, file: 3, link: 4, workOrder: 5, approval: 6, other: 8 }
 
 const kindOfNotice = new Map([
-  ['workOrder', kinds.workOrder],
-  ['approval', kinds.approval],
+  ['workOrder', historyKinds.workOrder],
+  ['approval', historyKinds.approval],
 ])
 
 const media = /\.(jpe?g|png|gif|webp|bmp|svg|heic|mp4|mov|m4v|webm|avi)$/i
@@ -24,7 +24,6 @@ const webAddress = /https?:\/\/|\bwww\./i
 
 interface Entry {
   kind: number
-  /** What people read in it. */
   words: string
 }
 
@@ -36,24 +35,24 @@ interface NoticeData {
 function entryOfNotice(payload: CustomMessagePayload): Entry | undefined {
   const { description, data } = payload
   const notice = jsonField<NoticeData>(data, 'parse') ?? {}
-  // Says that a message was pinned: the pins have a tab of their own.
+  // Notices about pinned messages are left out, since pins have their own tab.
   if (notice.type === 'msgStick') return
   const words = aboutNotice(payload).join(' ')
-  if (description !== 'yunPan') return { kind: kindOfNotice.get(description) ?? kinds.other, words }
-  return { kind: media.test(String(notice.filePath)) ? kinds.media : kinds.file, words }
+  if (description !== 'yunPan') return { kind: kindOfNotice.get(description) ?? historyKinds.other, words }
+  return { kind: media.test(String(notice.filePath)) ? historyKinds.media : historyKinds.file, words }
 }
 
 function entryOf({ type, payload }: Pick<MessageRow, 'type' | 'payload'>): Entry | undefined {
-  // Earlier versions took changes that left nothing of a message.
+  // Earlier versions accepted changes that removed a message's content, so it may be missing.
   const { payload: content } = repairElement({ type, payload: JSON.parse(payload) } as MessageElement)
   if (type === TYPES.CUSTOM) return entryOfNotice(content as CustomMessagePayload)
-  if (type === TYPES.FILE) return { kind: kinds.other, words: (content as FilePayload).fileName }
-  if (type !== TYPES.TEXT) return { kind: kinds.other, words: '' }
+  if (type === TYPES.FILE) return { kind: historyKinds.other, words: (content as FilePayload).fileName }
+  if (type !== TYPES.TEXT) return { kind: historyKinds.other, words: '' }
   const { text } = content as TextPayload
-  return { kind: webAddress.test(text) ? kinds.link : kinds.text, words: text }
+  return { kind: webAddress.test(text) ? historyKinds.link : historyKinds.text, words: text }
 }
 
-/** What someone said in a message: a text, an answer or the name of a file. Nothing for a notice. */
+/** Returns the text of a message or reply, or a file's name. Other messages have no text. */
 export function messageText({ type, payload }: Pick<MessageRow, 'type' | 'payload'>) {
   const content: unknown = JSON.parse(payload)
   if (type === TYPES.TEXT) return (content as TextPayload).text
@@ -65,8 +64,8 @@ export function messageText({ type, payload }: Pick<MessageRow, 'type' | 'payloa
   return notice.description === 'yunPan' && said ? `[文件] ${said}` : ''
 }
 
-/** Takes a message into the history. Some kinds have no place there, nor has what was recalled. */
-export function keepEntry(db: ChatDatabase, row: MessageRow) {
+/** Adds or updates a message in the history. Removes messages that aren't shown, such as recalled ones. */
+export function saveEntry(db: ChatDatabase, row: MessageRow) {
   const { thread, seq, revoked } = row
   const entry = revoked ? undefined : entryOf(row)
   if (!entry) return db.remove('chat_entry', { thread, seq })
@@ -78,7 +77,7 @@ export function keepEntry(db: ChatDatabase, row: MessageRow) {
   )
 }
 
-/** The history follows a message that was changed or recalled. */
-export function renewEntry(db: ChatDatabase, row: MessageRow) {
-  if (db.get('select 1 from chat_entry where thread = ? and seq = ?', row.thread, row.seq)) keepEntry(db, row)
+/** Updates a changed or recalled message, if the history contains it. */
+export function updateEntry(db: ChatDatabase, row: MessageRow) {
+  if (db.get('select 1 from chat_entry where thread = ? and seq = ?', row.thread, row.seq)) saveEntry(db, row)
 }

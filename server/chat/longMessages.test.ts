@@ -2,10 +2,10 @@ import { expect, it, vi } from 'vitest'
 import { TYPES } from '../../src/chat/client/types'
 import { openServices } from '../services'
 import { catchUp } from './catchUp'
-import type { Piece } from './phones'
-import { send } from './sending'
+import type { FramePart } from './phones'
+import { sendMessage } from './sending'
 
-it('brings long messages in portions, and lists of conversations without what they say', () => {
+it('splits lists of long messages into pages, and leaves their content out of conversation lists', () => {
   const { chat, people } = openServices({ isInMemory: true })
   const [lin, gao] = ['linxm', 'gaoyh'].map(name => people.byUserName(name).userCode)
   const frames: string[] = []
@@ -14,7 +14,7 @@ it('brings long messages in portions, and lists of conversations without what th
     device: user,
     session: '',
     isLive: false,
-    send: (...pieces: Piece[]) => frames.push(pieces.join('')),
+    send: (...pieces: FramePart[]) => frames.push(pieces.join('')),
     bufferedBytes: () => 0,
     disconnect: () => {},
   })
@@ -27,7 +27,7 @@ it('brings long messages in portions, and lists of conversations without what th
       extension: '',
     }
     const draft = { ID, to: gao, from: lin, conversationType: TYPES.C2C, type: TYPES.CUSTOM, payload }
-    send(chat, { ...draft, random: 1, priority: 'Normal', needReadReceipt: false }, phoneOf(lin))
+    sendMessage(chat, { ...draft, random: 1, priority: 'Normal', needReadReceipt: false }, phoneOf(lin))
   }
 
   const read: string[] = []
@@ -61,16 +61,16 @@ it('brings long messages in portions, and lists of conversations without what th
   expect(frames.join().length).toBeLessThan(100_000)
 })
 
-it('lets others in between the phones of a large group, and between the conversations of one phone', async () => {
+it('runs other requests while a message is sent to a large group, or many conversations to one phone', async () => {
   const { chat, people } = openServices({ isInMemory: true })
   const [lin, ...others] = people
     .inCompany(people.byUserName('linxm').companyId)
     .map(({ userCode }) => userCode)
   const frames = new Map<string, string[]>()
   const phones = [lin, ...others].map(user => {
-    const heard: string[] = []
-    frames.set(user, heard)
-    const send = (...pieces: Piece[]) => void heard.push(pieces.join(''))
+    const received: string[] = []
+    frames.set(user, received)
+    const send = (...pieces: FramePart[]) => void received.push(pieces.join(''))
     return { user, device: '', session: '', isLive: true, send, bufferedBytes: () => 0, disconnect: () => {} }
   })
   phones.forEach(phone => chat.phones.add(phone))
@@ -81,13 +81,13 @@ it('lets others in between the phones of a large group, and between the conversa
   await new Promise(setImmediate)
   frames.forEach(heard => heard.splice(0))
 
-  // Whatever happens takes 3 ms.
+  // Simulates slow work: the clock advances by 3 ms at each call.
   let time = performance.now()
   vi.spyOn(performance, 'now').mockImplementation(() => (time += 3))
   const draft = { ID: 'message-1', from: lin, to: 'everyone', conversationType: TYPES.GROUP } as const
   chat.threads.append({ ...draft, type: TYPES.TEXT, payload: { text: '大家好' } })
   const [phone] = phones
-  chat.phones.answer(phone, { id: 1, code: 0, data: catchUp(chat, phone, { since: 0, listSince: 0 }) })
+  chat.phones.respond(phone, { id: 1, code: 0, data: catchUp(chat, phone, { since: 0, listSince: 0 }) })
   await Promise.resolve()
   const reached = () => phones.filter(({ user }) => frames.get(user)!.join().includes('大家好')).length
   expect(reached()).toBeLessThan(5)
@@ -97,7 +97,7 @@ it('lets others in between the phones of a large group, and between the conversa
   vi.restoreAllMocks()
 })
 
-it('tells those who are removed nothing of what is said since, though their turn is still to come', async () => {
+it('sends no new messages to removed members, even if they still wait for older ones', async () => {
   const { chat, people } = openServices({ isInMemory: true })
   const users = people.inCompany(people.byUserName('linxm').companyId).map(({ userCode }) => userCode)
   const [lin] = users
@@ -111,9 +111,9 @@ it('tells those who are removed nothing of what is said since, though their turn
   say('message-1', '大家好')
   await new Promise(setImmediate)
   const last = chat.threads.memberIDs('GROUPeveryone').at(-1)!
-  const heard: string[] = []
+  const received: string[] = []
   for (const user of users) {
-    const send = (...pieces: Piece[]) => void (user === last && heard.push(pieces.join('')))
+    const send = (...pieces: FramePart[]) => void (user === last && received.push(pieces.join('')))
     chat.phones.add({
       user,
       device: '',
@@ -125,25 +125,24 @@ it('tells those who are removed nothing of what is said since, though their turn
     })
   }
 
-  // Whatever happens takes 3 ms.
   let time = performance.now()
   vi.spyOn(performance, 'now').mockImplementation(() => (time += 3))
   chat.threads.modify(lin, 'message-1', { text: '大家早' })
   await new Promise(setImmediate)
-  expect(heard).toEqual([])
+  expect(received).toEqual([])
   chat.groups.remove(lin, 'everyone', [last])
   say('message-2', '机密')
-  await vi.waitFor(() => expect(heard.join()).toContain('conversationRemoved'))
-  expect(heard.join()).toContain('大家早')
-  expect(heard.join()).not.toContain('机密')
+  await vi.waitFor(() => expect(received.join()).toContain('conversationRemoved'))
+  expect(received.join()).toContain('大家早')
+  expect(received.join()).not.toContain('机密')
   vi.restoreAllMocks()
 })
 
-it('lets nobody wait longer for hearing more than the thousands beside them', async () => {
+it('does not let phones with many events wait longer than others', async () => {
   const { phones } = openServices({ isInMemory: true }).chat
-  const heard = new Map<string, number>()
+  const frameCounts = new Map<string, number>()
   const add = (user: string) => {
-    const send = () => void heard.set(user, (heard.get(user) ?? 0) + 1)
+    const send = () => void frameCounts.set(user, (frameCounts.get(user) ?? 0) + 1)
     phones.add({
       user,
       device: '',
@@ -159,20 +158,20 @@ it('lets nobody wait longer for hearing more than the thousands beside them', as
   let time = performance.now()
   vi.spyOn(performance, 'now').mockImplementation(() => (time += 0.04))
   for (let round = 0; round < 50; round++) {
-    for (const user of others) phones.tell(user, { event: 'friends' })
+    for (const user of others) phones.sendToUser(user, { event: 'friends' })
     for (let count = 0; count < 5; count++) {
-      phones.tell('busy', { event: 'friends' })
+      phones.sendToUser('busy', { event: 'friends' })
       await Promise.resolve()
     }
     await new Promise(setImmediate)
   }
-  // All wait by now. Five times as much was said to one of them.
-  expect(heard.get('other-150')).toBeLessThan(50)
-  expect(heard.get('busy')! / 5).toBeGreaterThan(heard.get('other-150')! / 3)
+  // All phones still have frames in the queue. `busy` was sent five times as many events as the others.
+  expect(frameCounts.get('other-150')).toBeLessThan(50)
+  expect(frameCounts.get('busy')! / 5).toBeGreaterThan(frameCounts.get('other-150')! / 3)
   vi.restoreAllMocks()
 })
 
-it('lets go of a phone that asks and reads nothing', () => {
+it("disconnects a phone that sends requests but doesn't read the responses", () => {
   const { phones } = openServices({ isInMemory: true }).chat
   let unread = 0
   let isDropped = false
@@ -187,7 +186,7 @@ it('lets go of a phone that asks and reads nothing', () => {
   }
   phones.add(phone)
   for (const isOver of [false, false, false, true]) {
-    phones.tellAlone(phone, () => ({ event: 'friends' }))
+    phones.sendSeparately(phone, () => ({ event: 'friends' }))
     expect(isDropped).toBe(isOver)
   }
 })

@@ -15,8 +15,7 @@ beforeEach(() => {
 
 const code = (userName: string) => services.people.byUserName(userName).userCode
 
-/** Asks the service as a signed-in phone of this person does. */
-// Each test knows the answers it asks for.
+// The type depends on the operation.
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 function ask(userName: string, name: keyof Operations, data: object = {}): any {
   return operations[name](data, {
@@ -51,7 +50,7 @@ function createGroup() {
   return ask('linxm', 'createGroup', { groupID, name: '周会', memberList }).group
 }
 
-it('lets a group be changed by those who may', () => {
+it('checks permissions for changes to a group', () => {
   createGroup()
   const ofChen = send('chenyn', groupID)
   const allowed = (userName: string, name: keyof Operations, data: object) => {
@@ -76,10 +75,10 @@ it('lets a group be changed by those who may', () => {
     ['removeGroupMembers', { userIDList: [] }, ['linxm']],
     ['dissolveGroup', {}, ['linxm']],
   ]
-  // wujj is no member. The owner comes last: dissolving ends the group.
+  // wujj is not a member. The owner comes last, since dissolving ends the group.
   for (const [name, data, who] of cases)
     for (const userName of ['wujj', 'zhaozx', 'chenyn', 'linxm'])
-      // A stranger does not even learn that a message exists.
+      // wujj gets a different error, since the message isn't found.
       if (userName !== 'wujj' || !['recall', 'modify'].includes(name))
         expect([name, userName, allowed(userName, name, { groupID, ...data })]).toEqual([
           name,
@@ -88,7 +87,7 @@ it('lets a group be changed by those who may', () => {
         ])
 })
 
-it('changes the group that was made when its creator got no answer and sends another form', async () => {
+it('changes the group if its form is edited and submitted again after a lost response', async () => {
   createGroup()
   await wait(20)
   ask('chenyn', 'addGroupMember', { groupID, userIDList: [code('wujj')] })
@@ -99,9 +98,9 @@ it('changes the group that was made when its creator got no answer and sends ano
     })
   const { memberList: members } = ask('linxm', 'groupMembers', { groupID })
   const names = members.map(({ nick }: { nick: string }) => nick)
-  // Whom others have brought meanwhile stays.
+  // People whom others have added to the group stay.
   expect(names).toEqual(['林小满', '赵子轩', '吴俊杰', '孙若溪'])
-  // The phone asks once more, when the group has gone on.
+  // Another retry doesn't undo later changes.
   ask('wujj', 'updateGroup', { groupID, name: '月会' })
   ask('wujj', 'quitGroup', { groupID })
   expect(ask('linxm', 'createGroup', { groupID, name: '双周会', memberList })).toMatchObject({
@@ -109,7 +108,7 @@ it('changes the group that was made when its creator got no answer and sends ano
   })
 })
 
-it('says who has recalled a message, for two days: one more than phones offer it', () => {
+it('accepts recalls one day longer than phones offer them, and says who has recalled a message', () => {
   let now = Date.now()
   services = openServices({ isInMemory: true, now: () => now })
   operations = operationsOf(services.chat)
@@ -119,11 +118,11 @@ it('says who has recalled a message, for two days: one more than phones offer it
   expect(ask('linxm', 'recall', { ID: first.ID }).message).toMatchObject({ recalledBy: code('linxm') })
   now += 2 * 3600_000
   expect(() => ask('chenyn', 'recall', { ID: second.ID })).toThrow('超过24小时的消息无法撤回')
-  // Its answer was lost.
+  // A retry after a lost response.
   expect(ask('linxm', 'recall', { ID: first.ID }).message.isRevoked).toBe(true)
 })
 
-it('counts a recalled message no more, where it did', () => {
+it('removes a recalled message from the unread counts that include it', () => {
   const conversationID = TYPES.C2C + code('linxm')
   const unread = () => ask('chenyn', 'conversation', { conversationID }).unreadCount
   const cleared = send('linxm', 'chenyn')
@@ -133,7 +132,7 @@ it('counts a recalled message no more, where it did', () => {
   expect(counts).toEqual([2, 1, 1])
 })
 
-it('gives a removed member nothing more, and a new one what is said from then on', async () => {
+it('shows nothing more of a group to a removed member, and only later messages to a new one', async () => {
   createGroup()
   const before = send('linxm', groupID)
   ask('linxm', 'removeGroupMembers', { groupID, userIDList: [code('chenyn')] })
@@ -152,7 +151,7 @@ it('gives a removed member nothing more, and a new one what is said from then on
   expect(seen.map((message: { ID: string }) => message.ID).slice(1)).toEqual([after.ID])
 })
 
-it('hands a group on only when its owner is gone for good', () => {
+it("gives a group to another member if the owner deletes the account, but doesn't let owners quit", () => {
   createGroup()
   expect(() => ask('linxm', 'quitGroup', { groupID })).toThrow('请先转让群主~')
   expect(() => ask('linxm', 'updateGroup', { groupID, name: ' ' })).toThrow('请输入群名称')
@@ -160,7 +159,7 @@ it('hands a group on only when its owner is gone for good', () => {
   expect(ask('zhaozx', 'group', { groupID }).group).toMatchObject({ ownerID: code('chenyn'), memberCount: 2 })
 })
 
-it('says in the conversations with a leaver that they are gone', () => {
+it('marks leavers in the names of their conversations', () => {
   send('chenyn', 'linxm')
   const conversationID = TYPES.C2C + code('chenyn')
   const nameNow = () => ask('linxm', 'conversation', { conversationID }).userProfile.nick
@@ -169,7 +168,7 @@ it('says in the conversations with a leaver that they are gone', () => {
   expect(nameNow()).toBe('陈一诺（已离职）')
 })
 
-it('refuses unknown receivers and those who blocked the sender, whatever their friendship', () => {
+it('refuses messages to unknown receivers and to people who have blocked the sender, even former friends', () => {
   expect(() => send('chenyn', groupID, { to: 'CG-1', conversationType: 'C2C' })).toThrow(
     expect.objectContaining({ code: CODE.UNKNOWN_RECEIVER }),
   )
@@ -186,7 +185,7 @@ it('refuses unknown receivers and those who blocked the sender, whatever their f
   expect(send('chenyn', 'wujj')).toMatchObject({ sequence: 1 })
 })
 
-it('accepts no change that it would not accept as a message', () => {
+it('validates a changed message like a new one', () => {
   const text = send('linxm', 'chenyn')
   const card = send('linxm', 'chenyn', {
     type: TYPES.CUSTOM,
@@ -209,7 +208,7 @@ it('accepts no change that it would not accept as a message', () => {
   })
 })
 
-it('changes single fields of a card, each by those who may, and leaves the others as they stand', () => {
+it('changes single fields of a card, checks permissions for them, and keeps the other fields', () => {
   const card = (
     description: string,
     data = '{"10":1,"id":123456789012345678901,"confirmStatus":0,"a":"一"}',
@@ -231,7 +230,7 @@ it('changes single fields of a card, each by those who may, and leaves the other
     expect(() => change('linxm', ID, { a: 1 })).toThrow('该消息无法修改')
 })
 
-it('turns an application into a friendship with the remarks of both', () => {
+it('turns a friend application into a friendship with the remarks of both', () => {
   ask('chenyn', 'addFriend', { to: code('songjn'), wording: '你好', remark: '海川采购' })
   expect(ask('songjn', 'applications')).toMatchObject({
     unreadCount: 1,
@@ -245,7 +244,7 @@ it('turns an application into a friendship with the remarks of both', () => {
   expect(ask('songjn', 'applications').friendApplicationList).toEqual([])
 })
 
-it('asks the database as often for all colleagues as for one', () => {
+it('needs no more queries for all colleagues than for two', () => {
   const { people, db, chat } = services
   const everyone = people.inCompany(people.byUserName('linxm').companyId).map(({ userCode }) => userCode)
   const others = everyone.filter(userID => userID !== code('linxm'))
@@ -254,8 +253,8 @@ it('asks the database as often for all colleagues as for one', () => {
   const statements = Object.getPrototypeOf(db.prepare('select 1'))
   const queries = [vi.spyOn(statements, 'all'), vi.spyOn(statements, 'run')]
   const count = (name: keyof Operations, userIDList: string[]) => {
-    // Nobody is known from the question before.
-    everyone.forEach(chat.profiles.forget)
+    // Clears the profiles that the last request has cached.
+    everyone.forEach(chat.profiles.invalidate)
     queries.forEach(query => query.mockClear())
     ask('linxm', name, { name: '同事', userIDList })
     return queries.reduce((sum, { mock }) => sum + mock.calls.length, 0)
@@ -273,7 +272,7 @@ it('asks the database as often for all colleagues as for one', () => {
   vi.restoreAllMocks()
 })
 
-it('stays quick with many conversations and long ones', () => {
+it('stays fast with many conversations, and with long ones', () => {
   const { threads } = services.chat
   const [chen, lin] = [code('chenyn'), code('linxm')]
   const text = (ID: string) => ({ ID, type: TYPES.TEXT, payload: { text: ID } })
@@ -285,14 +284,13 @@ it('stays quick with many conversations and long ones', () => {
   for (let index = 0; index < 10_000; index++)
     threads.append({ ...text(`long-${index}`), from: lin, to: chen, conversationType: TYPES.C2C })
   services.db.exec('commit')
-  /** Milliseconds of the processor's time: what else the machine does counts little. */
+  /** CPU time in ms, which depends little on other processes. */
   function effort(work: () => void) {
     const before = process.cpuUsage()
     work()
     const { user, system } = process.cpuUsage(before)
     return (user + system) / 1000
   }
-  /** The least of some tries. */
   const timed = (work: () => void) => Math.min(...Array.from({ length: 5 }, () => effort(work)))
   const page = () => history('chenyn', TYPES.C2C + lin)
   expect(page()).toHaveLength(50)

@@ -2,12 +2,12 @@ import { z } from 'zod'
 import { CODE, TYPES } from '../../src/chat/client/types'
 import { catchUp } from './catchUp'
 import type { Chat } from './chat'
-import { address, elements, id, ids, line, paragraph } from './requestSchemas'
+import { address, messageElements, id, ids, shortText, longText } from './requestSchemas'
 import type { Phone } from './phones'
 import { ChatRefusal, notFound } from './refusals'
-import { longestSignal } from './signals'
-import { checkReachable, send } from './sending'
-import type { Draft } from './threads'
+import { maxSignalLifetime } from './signals'
+import { checkReachable, sendMessage } from './sending'
+import type { MessageDraft } from './threads'
 
 const messageID = z.string().regex(/^[\w-]{8,64}$/)
 
@@ -17,42 +17,42 @@ const draft = z
     to: id,
     conversationType: z.enum([TYPES.C2C, TYPES.GROUP]),
     random: z.number(),
-    priority: line,
+    priority: shortText,
     needReadReceipt: z.boolean(),
-    cloudCustomData: paragraph.optional(),
+    cloudCustomData: longText.optional(),
   })
-  .and(elements)
+  .and(messageElements)
 
-/** What someone is called. Blanks alone are no name: the own one of the person stands in its place. */
-const calling = line.trim()
+/** A friend's remark, or a member's name in a group. If it is blank, phones show the person's own name. */
+const displayName = shortText.trim()
 
-/** Fields of a card, by name. */
+/** New values for fields of a card. */
 const dataFields = z
   .record(z.string().regex(/^\w{1,64}$/), z.json())
   .refine(fields => Object.keys(fields).length <= 20)
 
-/** What a signal says: it stays in the memory until its time has run out. */
-const said = z.unknown().refine(data => (JSON.stringify(data) ?? '').length <= 64 * 1024)
+/** Limited, since signals stay in memory until they expire. */
+const signalData = z.unknown().refine(data => (JSON.stringify(data) ?? '').length <= 64 * 1024)
 
 const signal = z.object({
   ID: messageID,
   to: id,
   toDevice: id.optional(),
-  kind: line.min(1),
-  data: said,
-  lasts: z.number().min(0).max(longestSignal),
+  kind: shortText.min(1),
+  data: signalData,
+  lasts: z.number().min(0).max(maxSignalLifetime),
 })
 
-/** Deleted at a time. All phones of the user hear of each conversation that this changes. */
-const mostMessages = 100
+/** Per request. Afterwards, the user's phones get each of the changed conversations again. */
+const maxDeletedMessages = 100
 
 const conversation = z.object({ conversationID: id })
 const users = z.object({ userIDList: ids })
 const group = z.object({ groupID: id })
-const friendGroup = z.object({ name: line.min(1), userIDList: ids })
+const friendGroup = z.object({ name: shortText.min(1), userIDList: ids })
 
-function checked<Schema extends z.ZodType>(schema: Schema, given: unknown): z.output<Schema> {
-  const result = schema.safeParse(given, { reportInput: true })
+function validate<Schema extends z.ZodType>(schema: Schema, data: unknown): z.output<Schema> {
+  const result = schema.safeParse(data, { reportInput: true })
   if (result.success) return result.data
   const [{ path, input, code }] = result.error.issues
   if (code === 'too_big' && typeof input === 'string')
@@ -60,28 +60,27 @@ function checked<Schema extends z.ZodType>(schema: Schema, given: unknown): z.ou
   if (code === 'too_big' && Array.isArray(input))
     throw new ChatRefusal(CODE.TOO_LONG, '一次选择过多，请分几次操作')
   const field = path.join('.')
-  // A page that was opened without its parameters asks for nobody.
+  // Pages that were opened without parameters send no id.
   if (!input && /ID/.test(field)) throw notFound('该内容不存在')
   console.error('A chat request was wrong at', field || 'its top')
   throw new ChatRefusal(CODE.WRONG_REQUEST, '提交的内容有误，请返回后重试')
 }
 
-/** One operation: what it is given is checked first, then it runs for the signed-in caller. */
+/** Creates an operation that validates its data before it runs for the user of `phone`. */
 const operation =
-  <Schema extends z.ZodType>(schema: Schema, run: (given: z.output<Schema>, phone: Phone) => unknown) =>
-  (given: unknown, phone: Phone) =>
-    run(checked(schema, given ?? {}), phone)
+  <Schema extends z.ZodType>(schema: Schema, run: (data: z.output<Schema>, phone: Phone) => unknown) =>
+  (data: unknown, phone: Phone) =>
+    run(validate(schema, data ?? {}), phone)
 
-const nothing = z.object({})
+const noData = z.object({})
 
-/** What a connected client can ask for, by name. */
 export function operationsOf(chat: Chat) {
   const { threads, groups, friends, profiles, signals } = chat
   return {
-    ping: operation(nothing, () => null),
+    ping: operation(noData, () => null),
     catchUp: operation(
       z.object({ since: z.number(), listSince: z.number(), room: z.number().optional() }),
-      (given, phone) => catchUp(chat, phone, given),
+      (data, phone) => catchUp(chat, phone, data),
     ),
 
     conversation: operation(conversation, ({ conversationID }, { user }) =>
@@ -91,102 +90,104 @@ export function operationsOf(chat: Chat) {
       threads.pin(user, conversationID, isPinned),
     ),
     hide: operation(conversation, ({ conversationID }, { user }) => threads.hide(user, conversationID)),
-    markRead: operation(conversation.extend({ upTo: z.number().optional() }), (given, { user }) =>
-      threads.markRead(user, given.conversationID, given.upTo),
+    markRead: operation(conversation.extend({ upTo: z.number().optional() }), (data, { user }) =>
+      threads.markRead(user, data.conversationID, data.upTo),
     ),
 
-    send: operation(draft, (given, phone) => send(chat, { ...given, from: phone.user } as Draft, phone)),
+    send: operation(draft, (data, phone) =>
+      sendMessage(chat, { ...data, from: phone.user } as MessageDraft, phone),
+    ),
     history: operation(
       conversation.extend({ before: z.string(), count: z.number().int().optional() }),
       ({ conversationID, before, count }, { user }) => threads.history(user, conversationID, before, count),
     ),
     recall: operation(z.object({ ID: id }), ({ ID }, { user }) => threads.recall(user, ID)),
-    deleteMessages: operation(z.object({ IDs: ids.max(mostMessages) }), ({ IDs }, { user }) =>
+    deleteMessages: operation(z.object({ IDs: ids.max(maxDeletedMessages) }), ({ IDs }, { user }) =>
       threads.deleteForOneself(user, IDs),
     ),
     modify: operation(z.object({ ID: id, payload: z.unknown() }), ({ ID, payload }, { user }) => {
       const { type } = threads.visibleMessage(user, ID)
-      return threads.modify(user, ID, checked(elements, { type, payload }).payload)
+      return threads.modify(user, ID, validate(messageElements, { type, payload }).payload)
     }),
     changeData: operation(z.object({ ID: id, fields: dataFields }), ({ ID, fields }, { user }) =>
       threads.changeData(user, ID, fields),
     ),
 
-    signal: operation(signal, (given, { user, device }) => {
-      checkReachable(chat, user, given.to)
-      return signals.send({ ...given, from: user, fromDevice: device })
+    signal: operation(signal, (data, { user, device }) => {
+      checkReachable(chat, user, data.to)
+      return signals.send({ ...data, from: user, fromDevice: device })
     }),
-    endSignal: operation(z.object({ ID: id, data: said }), ({ ID, data }, { user, device }) =>
+    endSignal: operation(z.object({ ID: id, data: signalData }), ({ ID, data }, { user, device }) =>
       signals.end(ID, { by: user, device, data }),
     ),
 
     profiles: operation(users, ({ userIDList }) => {
-      profiles.prepare(userIDList)
+      profiles.preload(userIDList)
       return userIDList.flatMap(id => profiles.find(id) ?? [])
     }),
     friends: operation(users.partial(), ({ userIDList }, { user }) => friends.list(user, userIDList)),
-    updateFriend: operation(z.object({ userID: id, remark: calling }), ({ userID, remark }, { user }) =>
-      friends.remark(user, userID, remark),
+    updateFriend: operation(z.object({ userID: id, remark: displayName }), ({ userID, remark }, { user }) =>
+      friends.setRemark(user, userID, remark),
     ),
     addFriend: operation(
       z.object({
         to: id,
-        wording: line.default(''),
-        remark: calling.default(''),
-        groupName: line.default(''),
-        source: line.default(''),
+        wording: shortText.default(''),
+        remark: displayName.default(''),
+        groupName: shortText.default(''),
+        source: shortText.default(''),
       }),
       (application, { user }) => friends.apply(user, application),
     ),
-    deleteFriends: operation(users, ({ userIDList }, { user }) => friends.end(user, userIDList)),
+    deleteFriends: operation(users, ({ userIDList }, { user }) => friends.unfriend(user, userIDList)),
     checkFriend: operation(users, ({ userIDList }, { user }) => {
       const ownFriends = friends.friendsAmong(user, userIDList)
       return {
-        successUserIDList: profiles.present(userIDList).map(userID => ({
+        successUserIDList: profiles.activeCodes(userIDList).map(userID => ({
           userID,
           relation: ownFriends.has(userID) ? TYPES.SNS_TYPE_BOTH_WAY : TYPES.NOT_FRIENDS,
         })),
       }
     }),
-    applications: operation(nothing, (_, { user }) => friends.applications(user)),
-    markApplicationsRead: operation(nothing, (_, { user }) => friends.markApplicationsRead(user)),
+    applications: operation(noData, (_, { user }) => friends.applications(user)),
+    markApplicationsRead: operation(noData, (_, { user }) => friends.markApplicationsRead(user)),
     acceptApplication: operation(
-      z.object({ userID: id, remark: calling.default('') }),
+      z.object({ userID: id, remark: displayName.default('') }),
       ({ userID, remark }, { user }) => friends.accept(user, userID, remark),
     ),
     refuseApplication: operation(z.object({ userID: id }), ({ userID }, { user }) =>
       friends.refuse(user, userID),
     ),
-    friendGroups: operation(nothing, (_, { user }) => friends.groups(user)),
+    friendGroups: operation(noData, (_, { user }) => friends.groups(user)),
     createFriendGroup: operation(friendGroup, ({ name, userIDList }, { user }) =>
       friends.createGroup(user, name, userIDList),
     ),
     renameFriendGroup: operation(
-      z.object({ oldName: line, newName: line.min(1) }),
+      z.object({ oldName: shortText, newName: shortText.min(1) }),
       ({ oldName, newName }, { user }) => friends.renameGroup(user, oldName, newName),
     ),
-    deleteFriendGroup: operation(z.object({ name: line }), ({ name }, { user }) =>
+    deleteFriendGroup: operation(z.object({ name: shortText }), ({ name }, { user }) =>
       friends.deleteGroup(user, name),
     ),
     addToFriendGroup: operation(friendGroup, ({ name, userIDList }, { user }) =>
       friends.addToGroup(user, name, userIDList),
     ),
     removeFromFriendGroup: operation(friendGroup, ({ name, userIDList }, { user }) =>
-      friends.takeFromGroup(user, name, userIDList),
+      friends.removeFromGroup(user, name, userIDList),
     ),
-    blacklist: operation(nothing, (_, { user }) => friends.blacklist(user)),
+    blacklist: operation(noData, (_, { user }) => friends.blacklist(user)),
     block: operation(users, ({ userIDList }, { user }) => friends.block(user, userIDList)),
     unblock: operation(users, ({ userIDList }, { user }) => friends.unblock(user, userIDList)),
 
-    groups: operation(nothing, (_, { user }) => ({ groupList: groups.list(user) })),
+    groups: operation(noData, (_, { user }) => ({ groupList: groups.list(user) })),
     group: operation(group, ({ groupID }, { user }) => ({ group: groups.get(user, groupID) })),
     createGroup: operation(
       z.object({
         groupID: messageID,
-        name: line,
-        type: line.default(TYPES.WORK_GROUP),
+        name: shortText,
+        type: shortText.default(TYPES.WORK_GROUP),
         avatar: address.optional(),
-        introduction: paragraph.optional(),
+        introduction: longText.optional(),
         memberList: z
           .array(z.object({ userID: id }))
           .max(5000)
@@ -198,10 +199,10 @@ export function operationsOf(chat: Chat) {
     ),
     updateGroup: operation(
       group.extend({
-        name: line.optional(),
+        name: shortText.optional(),
         avatar: address.optional(),
-        introduction: paragraph.optional(),
-        notification: paragraph.optional(),
+        introduction: longText.optional(),
+        notification: longText.optional(),
       }),
       ({ groupID, ...fields }, { user }) => ({ group: groups.update(user, groupID, fields) }),
     ),
@@ -221,7 +222,7 @@ export function operationsOf(chat: Chat) {
       groups.remove(user, groupID, userIDList),
     ),
     setNameCard: operation(
-      group.extend({ nameCard: calling, userID: id.optional() }),
+      group.extend({ nameCard: displayName, userID: id.optional() }),
       ({ groupID, nameCard, userID }, { user }) => groups.setNameCard(user, groupID, nameCard, userID),
     ),
     changeGroupOwner: operation(group.extend({ newOwnerID: id }), ({ groupID, newOwnerID }, { user }) => ({
@@ -240,8 +241,8 @@ export function operationsOf(chat: Chat) {
 
 export type Operations = ReturnType<typeof operationsOf>
 
-/** What changes nothing: guests may ask for it. */
-const readings: (keyof Operations)[] = [
+/** Allowed for guests. */
+const readOnlyOperations: (keyof Operations)[] = [
   'ping',
   'catchUp',
   'conversation',
@@ -256,4 +257,4 @@ const readings: (keyof Operations)[] = [
   'group',
   'groupMembers',
 ]
-export const isReading = (name: string) => (readings as string[]).includes(name)
+export const isReadOnly = (name: string) => (readOnlyOperations as string[]).includes(name)

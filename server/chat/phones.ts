@@ -1,48 +1,45 @@
 import type { WireEvent } from '../../src/chat/client/protocol'
 import type { SocketResponse } from '../../src/platform/reconnectingSocket'
 
-/** What many phones get is encoded once, and lies in the memory once. */
-export type Piece = string | Buffer
-/** Part of an event that is made when the phone has its turn: for thousands at once it would take too long. */
-type LatePiece = () => Piece[]
-type Pieces = (Piece | LatePiece)[]
+/** A long part for many phones is one `Buffer`, so that it is encoded and stored only once. */
+export type FramePart = string | Buffer
+/** Created when the frame is written. Creating it for thousands of phones at once takes too long. */
+type LazyFramePart = () => FramePart[]
+type FrameContent = (FramePart | LazyFramePart)[]
 
-/** Bytes that leave for a user's phones and have not arrived. A phone that is further behind connects anew. */
-const mostUnread = 32 * 1024 * 1024
+/** For all phones of a user together. Above this, the slowest phone is disconnected, and reconnects. */
+const maxBufferedBytes = 32 * 1024 * 1024
 
-/** Milliseconds for which frames leave in one go. */
-const turn = 5
-/** Milliseconds of a turn for one phone. With a frame each, busy people fell ever further behind the others. */
-const share = 1
+/** How long frames are written before other requests run, in ms. */
+const maxSendTime = 5
+/** Length of a phone's turn to get frames, in ms. With one frame per turn, phones with many frames fell behind. */
+const maxTimePerPhone = 1
 
-/** Phones that take several turns. */
-const many = 1000
+/** Sending to more phones takes longer than `maxSendTime`. */
+const manyPhones = 1000
 
-/** One open connection of a user. */
+/** An open connection of a user. */
 export interface Phone {
   user: string
-  /** Names the phone, also on its next connection. */
+  /** The phone's id, which stays the same after a reconnect. */
   device: string
-  /** The sign-in that it uses. */
   session: string
-  /** It has caught up and now hears of everything as it happens. */
+  /** Whether the phone has loaded what it missed, and gets events as they happen. */
   isLive: boolean
-  /** One frame. */
-  send: (...pieces: Piece[]) => void
-  /** Bytes that have not left. */
+  send: (...parts: FramePart[]) => void
   bufferedBytes: () => number
   disconnect: () => void
 }
 
 /**
- * The connected phones. All that one request changes for a phone leaves in one frame, with the version that the
- * phone has reached by it. So a broken line can't separate a message from its unread count.
+ * The connected phones. All changes of a request are sent in one frame with the new counter of changes, so a lost
+ * connection can't separate a message from its unread count.
  */
 export class Phones {
   private readonly connected = new Map<string, Set<Phone>>()
-  private waiting = new Map<Phone, Pieces>()
-  /** Frames for phones whose turn comes later: of thousands, others need not wait for the last one. */
-  private readonly late = new Map<Phone, Pieces[]>()
+  private queuedItems = new Map<Phone, FrameContent>()
+  /** Frames that are sent after other requests, since these can't wait for thousands of phones. */
+  private readonly delayedFrames = new Map<Phone, FrameContent[]>()
 
   constructor(private readonly version: () => number) {}
 
@@ -53,7 +50,7 @@ export class Phones {
 
   remove(phone: Phone) {
     phone.isLive = false
-    this.late.delete(phone)
+    this.delayedFrames.delete(phone)
     const phones = this.connected.get(phone.user)
     phones?.delete(phone)
     if (!phones?.size) this.connected.delete(phone.user)
@@ -63,98 +60,100 @@ export class Phones {
   isDeviceConnected = (user: string, device: string) =>
     [...(this.connected.get(user) ?? [])].some(phone => phone.device === device)
 
-  /** The user has done something on the phone with this sign-in: the others show it too. */
+  /** Tells the user's phones with other sessions to reload changed data. */
   notifyOtherPhones(user: string, session: string) {
     for (const phone of this.connected.get(user) ?? [])
-      if (phone.isLive && phone.session !== session) this.queue(phone, '{"event":"work"}')
+      if (phone.isLive && phone.session !== session) this.enqueue(phone, '{"event":"work"}')
   }
 
-  /** To every phone of the user, but for the one that knows it already. */
-  tell(user: string, event: WireEvent | Pieces, except?: Phone) {
-    const phones = [...(this.connected.get(user) ?? [])].filter(phone => phone.isLive && phone !== except)
+  /** Sends an event to the user's phones, except to one that has it already. */
+  sendToUser(user: string, event: WireEvent | FrameContent, exceptPhone?: Phone) {
+    const phones = [...(this.connected.get(user) ?? [])].filter(
+      phone => phone.isLive && phone !== exceptPhone,
+    )
     if (!phones.length) return
-    const pieces = Array.isArray(event) ? event : [JSON.stringify(event)]
-    for (const phone of phones) this.queue(phone, ...pieces)
+    const parts = Array.isArray(event) ? event : [JSON.stringify(event)]
+    for (const phone of phones) this.enqueue(phone, ...parts)
   }
 
-  /** Whether thousands hear of what has just been done. */
-  tellsMany = () => this.waiting.size > many
-  /** Whether thousands have yet to hear of something. */
-  areBehind = () => this.late.size > many
+  /** Whether the current request notifies more than `manyPhones`. */
+  hasManyQueued = () => this.queuedItems.size > manyPhones
+  /** Whether frames for more than `manyPhones` are still delayed. */
+  hasManyDelayed = () => this.delayedFrames.size > manyPhones
 
-  /** To one device of the user. */
-  tellDevice(user: string, device: string, event: WireEvent) {
+  sendToDevice(user: string, device: string, event: WireEvent) {
     for (const phone of this.connected.get(user) ?? [])
-      if (phone.isLive && phone.device === device) this.queue(phone, JSON.stringify(event))
+      if (phone.isLive && phone.device === device) this.enqueue(phone, JSON.stringify(event))
   }
 
-  answer(phone: Phone, answer: SocketResponse) {
-    this.queue(phone, JSON.stringify(answer))
+  respond(phone: Phone, response: SocketResponse) {
+    this.enqueue(phone, JSON.stringify(response))
   }
 
-  /** Each in a frame of its own, since a long one could exceed the limit together with others. */
-  tellAlone(phone: Phone, ...events: (() => WireEvent)[]) {
+  /** Sends each event in its own frame, since phones reconnect if a frame takes too long. */
+  sendSeparately(phone: Phone, ...events: (() => WireEvent)[]) {
     this.flush()
-    const end = performance.now() + turn
-    for (const event of events) this.send(phone, ['{"items":[', () => [JSON.stringify(event())], ']}'], end)
+    const endsAt = performance.now() + maxSendTime
+    for (const event of events)
+      this.sendOrDelay(phone, ['{"items":[', () => [JSON.stringify(event())], ']}'], endsAt)
   }
 
-  private queue(phone: Phone, ...item: Pieces) {
-    if (!this.waiting.size) queueMicrotask(() => this.flush())
-    const items = this.waiting.get(phone)
+  private enqueue(phone: Phone, ...item: FrameContent) {
+    if (!this.queuedItems.size) queueMicrotask(() => this.flush())
+    const items = this.queuedItems.get(phone)
     if (items) items.push(',', ...item)
-    else this.waiting.set(phone, item)
+    else this.queuedItems.set(phone, item)
   }
 
   private flush() {
-    const { waiting } = this
-    this.waiting = new Map()
-    const end = performance.now() + turn
-    for (const [phone, items] of waiting)
-      this.send(
+    const { queuedItems } = this
+    this.queuedItems = new Map()
+    const endsAt = performance.now() + maxSendTime
+    for (const [phone, items] of queuedItems)
+      this.sendOrDelay(
         phone,
         [`{${phone.isLive ? `"version":${this.version()},` : ''}"items":[`, ...items, ']}'],
-        end,
+        endsAt,
       )
   }
 
-  /** Each phone gets what there is time for, and the rest after the others: one that has missed much holds up nobody. */
-  private sendLate() {
-    const end = performance.now() + turn
-    for (const [phone, frames] of this.late) {
+  /** Phones take turns, so that one with many frames doesn't delay the others. */
+  private sendDelayed() {
+    const endsAt = performance.now() + maxSendTime
+    for (const [phone, frames] of this.delayedFrames) {
       const begin = performance.now()
-      if (begin > end) return void setImmediate(() => this.sendLate())
-      this.late.delete(phone)
-      do this.write(phone, frames.shift()!)
-      while (frames.length && performance.now() < begin + share)
-      if (frames.length) this.late.set(phone, frames)
+      if (begin > endsAt) return void setImmediate(() => this.sendDelayed())
+      this.delayedFrames.delete(phone)
+      do this.writeFrame(phone, frames.shift()!)
+      while (frames.length && performance.now() < begin + maxTimePerPhone)
+      if (frames.length) this.delayedFrames.set(phone, frames)
     }
   }
 
-  private send(phone: Phone, pieces: Pieces, end: number) {
-    const before = this.late.get(phone)
-    if (before) return void before.push(pieces)
-    if (performance.now() <= end) return this.write(phone, pieces)
-    if (!this.late.size) setImmediate(() => this.sendLate())
-    this.late.set(phone, [pieces])
+  private sendOrDelay(phone: Phone, parts: FrameContent, endsAt: number) {
+    const earlierFrames = this.delayedFrames.get(phone)
+    if (earlierFrames) return void earlierFrames.push(parts)
+    if (performance.now() <= endsAt) return this.writeFrame(phone, parts)
+    if (!this.delayedFrames.size) setImmediate(() => this.sendDelayed())
+    this.delayedFrames.set(phone, [parts])
   }
 
-  private write(phone: Phone, pieces: Pieces) {
-    const frame: Piece[] = []
+  private writeFrame(phone: Phone, parts: FrameContent) {
+    const frame: FramePart[] = []
     try {
-      for (const piece of pieces.flatMap(piece => (typeof piece === 'function' ? piece() : [piece]))) {
+      for (const part of parts.flatMap(part => (typeof part === 'function' ? part() : [part]))) {
         const last = frame.at(-1)
-        if (typeof piece === 'string' && typeof last === 'string') frame[frame.length - 1] = last + piece
-        else frame.push(piece)
+        if (typeof part === 'string' && typeof last === 'string') frame[frame.length - 1] = last + part
+        else frame.push(part)
       }
     } catch (error) {
-      // It connects anew, and asks for what it has missed.
+      // The phone reconnects and requests what it has missed.
       console.error('chat', error)
       return phone.disconnect()
     }
     phone.send(...frame)
     const phones = [...(this.connected.get(phone.user) ?? [phone])]
-    if (phones.reduce((sum, { bufferedBytes }) => sum + bufferedBytes(), 0) > mostUnread)
+    if (phones.reduce((sum, { bufferedBytes }) => sum + bufferedBytes(), 0) > maxBufferedBytes)
       phones.reduce((most, one) => (one.bufferedBytes() > most.bufferedBytes() ? one : most)).disconnect()
   }
 }

@@ -9,20 +9,19 @@ interface PinRow {
   id: string
   thread: string
   seq: number
-  /** Who pinned it. */
+  /** Id of the person who may unpin the message. */
   user_id: string
   name: string
-  /** The message's id. */
   message: string
 }
 
 const columns = 'p.*, m.id as message'
-/** Those that stand, for members who may read the message. */
-const pins = `from chat_pin p join chat_message m on m.thread = p.thread and m.seq = p.seq
+/** Pins whose message the user can read and nobody has recalled. */
+const visiblePins = `from chat_pin p join chat_message m on m.thread = p.thread and m.seq = p.seq
   join chat_view v on v.thread = p.thread and v.user = ? and v.member = 1
   where p.thread = ? and m.revoked = 0 and m.seq > v.from_seq`
 
-/** Messages that members of a group have pinned for all of them. */
+/** Messages that are pinned for all members of a group. */
 export class Pins {
   constructor(
     private readonly db: ChatDatabase,
@@ -43,74 +42,73 @@ export class Pins {
     })
   }
 
-  /** Members see a pin until they confirm it; who made it sees it until it is taken back. */
+  /** Returns the user's own pins, and those of others until the user confirms them. */
   unread({ userCode, userId }: SessionUser, groupID: string) {
     const rows = this.db.all<PinRow>(
-      `select ${columns} ${pins} and (p.user_id = ? or not exists
+      `select ${columns} ${visiblePins} and (p.user_id = ? or not exists
         (select 1 from chat_pin_read r where r.pin = p.id and r.user_id = ?)) order by p.time desc, p.id desc`,
       userCode,
       groupThread(groupID),
       userId,
       userId,
     )
-    return this.shown(rows, userId)
+    return this.toRecords(rows, userId)
   }
 
-  /** All pins of the group, the newest first. */
   page({ userCode, userId }: SessionUser, groupID: string, query: PageQuery) {
     const { start, size } = rangeOf(query)
     const thread = groupThread(groupID)
-    const { total } = this.db.get<{ total: number }>(`select count(*) as total ${pins}`, userCode, thread)!
+    const { total } = this.db.get<{ total: number }>(
+      `select count(*) as total ${visiblePins}`,
+      userCode,
+      thread,
+    )!
     const rows = this.db.all<PinRow>(
-      `select ${columns} ${pins} order by p.time desc, p.id desc limit ? offset ?`,
+      `select ${columns} ${visiblePins} order by p.time desc, p.id desc limit ? offset ?`,
       userCode,
       thread,
       size,
       start,
     )
-    return { list: this.shown(rows, userId), total }
+    return { list: this.toRecords(rows, userId), total }
   }
 
-  /** Each is read when it is taken: some are long. */
-  private *shown(rows: PinRow[], reader: string) {
-    for (const row of rows) yield this.pinOf(row, reader)
+  /** Reads messages while the response is sent, since some are long. */
+  private *toRecords(rows: PinRow[], reader: string) {
+    for (const row of rows) yield this.toRecord(row, reader)
   }
 
   confirm(user: SessionUser, id: string) {
-    const { user_id } = this.visible(user, id)
+    const { user_id } = this.requireVisible(user, id)
     if (user_id === user.userId) return
     const { userId, nickName } = user
     this.db.insert('chat_pin_read', { pin: id, user_id: userId, name: nickName, time: this.now() }, 'ignore')
   }
 
   remove(user: SessionUser, id: string) {
-    if (this.visible(user, id).user_id !== user.userId) throw notAllowed('只能取消自己置顶的消息')
+    if (this.requireVisible(user, id).user_id !== user.userId) throw notAllowed('只能取消自己置顶的消息')
     this.db.atomic(() => {
       this.db.remove('chat_pin_read', { pin: id })
       this.db.remove('chat_pin', { id })
     })
   }
 
-  private visible({ userCode }: SessionUser, id: string) {
+  private requireVisible({ userCode }: SessionUser, id: string) {
     const pin = this.db.get<Omit<PinRow, 'message'>>('select * from chat_pin where id = ?', id)
     if (!pin || !this.threads.isVisible(userCode, pin)) throw notFound('置顶消息不存在')
     return pin
   }
 
-  /** There may be thousands. */
   private readersOf = (pin: string) =>
     this.db
       .all<{ name: string }>('select name from chat_pin_read where pin = ? order by time', pin)
       .map(({ name }) => name)
 
-  /**
-   * The message as it is now: a file that has got its place in the drive opens from there. Only whoever pinned it
-   * learns who has confirmed it.
-   */
-  private pinOf({ id, message, user_id, name }: PinRow, reader: string): TopMsgRecord {
+  /** Contains the current version of the message. Only the person who may unpin it sees who has confirmed it. */
+  private toRecord({ id, message, user_id, name }: PinRow, reader: string): TopMsgRecord {
     return {
       id,
-      content: JSON.stringify(this.threads.wire(this.threads.byId(message)!)),
+      content: JSON.stringify(this.threads.toWireMessage(this.threads.byId(message)!)),
       createId: user_id,
       createBy: name,
       status: 1,

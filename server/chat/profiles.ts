@@ -4,11 +4,10 @@ import type { SessionUser } from '../../src/api/records/session'
 import { parseUserCode } from '../../src/app/people/organization'
 import type { People } from '../people'
 
-const freshFor = 30_000
+const cacheDuration = 30_000
 
-/** How the people of the companies appear in the chat. */
 export class Profiles {
-  private readonly known = new Map<string, { profile: UserProfile; until: number }>()
+  private readonly cache = new Map<string, { profile: UserProfile; expiresAt: number }>()
 
   constructor(
     private readonly people: People,
@@ -17,40 +16,40 @@ export class Profiles {
 
   find(userID: string): UserProfile | undefined {
     if (userID === administrator) return { userID, nick: '通知消息', avatar: '' }
-    const held = this.held(userID)
-    if (held) return held
+    const cached = this.cachedProfile(userID)
+    if (cached) return cached
     const user = this.people.byCode(userID)
-    return user && this.keep(user)
+    return user && this.addToCache(user)
   }
 
-  private held(userID: string) {
-    const held = this.known.get(userID)
-    return held && held.until > this.now() ? held.profile : undefined
+  private cachedProfile(userID: string) {
+    const cached = this.cache.get(userID)
+    return cached && cached.expiresAt > this.now() ? cached.profile : undefined
   }
 
-  /** Reads those together that are asked for next: one by one, thousands took 300 ms. */
-  prepare(userIDs: string[]) {
-    const missing = userIDs.filter(userID => !this.held(userID))
+  /** Caches profiles for the next look-ups. Reading thousands one by one took 300 ms. */
+  preload(userIDs: string[]) {
+    const missing = userIDs.filter(userID => !this.cachedProfile(userID))
     if (missing.length < 2) return
-    for (const user of this.people.users(missing.map(userID => parseUserCode(userID).userId))) this.keep(user)
+    for (const user of this.people.users(missing.map(userID => parseUserCode(userID).userId)))
+      this.addToCache(user)
   }
 
-  private keep({ userCode: userID, nickName, avatar }: SessionUser) {
+  private addToCache({ userCode: userID, nickName, avatar }: SessionUser) {
     const profile = { userID, nick: nickName, avatar }
-    this.known.set(userID, { profile, until: this.now() + freshFor })
+    this.cache.set(userID, { profile, expiresAt: this.now() + cacheDuration })
     return profile
   }
 
-  /** Something of them has changed. */
-  forget = (userID: string) => void this.known.delete(userID)
+  invalidate = (userID: string) => void this.cache.delete(userID)
 
-  /** Who has left still has a profile, for what they wrote, but can neither write nor be written to. */
-  isHere = (userID: string) => this.people.isActive(userID)
+  /** People who have left the company keep a profile for old messages, but can't send or receive new ones. */
+  isActive = (userID: string) => this.people.isActive(userID)
 
-  /** Those of them who have not left, each once. */
-  present = (userIDs: string[]) => this.people.activeCodes(userIDs)
+  /** Leaves out duplicates and people who have left the company. */
+  activeCodes = (userIDs: string[]) => this.people.activeCodes(userIDs)
 
-  /** Also for someone who has left since. */
+  /** Returns an empty profile for unknown accounts. */
   of(userID: string): UserProfile {
     return this.find(userID) ?? { userID, nick: '', avatar: '' }
   }

@@ -1,7 +1,7 @@
 import { CODE } from '../../src/chat/client/types'
 import { Refused } from '../http/refused'
 
-/** A chat operation that the caller may not do. The text is shown to the user. */
+/** Thrown to refuse an operation. Users see the message. */
 export class ChatRefusal extends Refused {
   constructor(code: number, message: string) {
     super(message, code)

@@ -3,12 +3,12 @@ import { TYPES } from '../../src/chat/client/types'
 
 export const id = z.string().min(1).max(128)
 export const ids = z.array(id).max(5000)
-export const line = z.string().max(200)
-export const paragraph = z.string().max(20_000)
+export const shortText = z.string().max(200)
+export const longText = z.string().max(20_000)
 export const address = z.string().max(2000)
 
-/** What people may send. The other kinds are made by the service. */
-export const elements = z.discriminatedUnion('type', [
+/** Types of messages that phones may send. Only the server sends others. */
+export const messageElements = z.discriminatedUnion('type', [
   z.object({
     type: z.literal(TYPES.TEXT),
     payload: z.object({ text: z.string().max(100_000), atUserList: ids.optional() }),
@@ -22,7 +22,7 @@ export const elements = z.discriminatedUnion('type', [
     payload: z.object({
       url: address,
       remoteAudioUrl: address,
-      uuid: line,
+      uuid: shortText,
       size: z.number(),
       second: z.number(),
     }),
@@ -30,16 +30,16 @@ export const elements = z.discriminatedUnion('type', [
   z.object({
     type: z.literal(TYPES.MERGED),
     payload: z.object({
-      title: paragraph,
+      title: longText,
       abstractList: z.array(z.string()),
       compatibleText: z.string(),
       messageList: z.array(
         z.object({
-          ID: line,
-          nick: line,
+          ID: shortText,
+          nick: shortText,
           avatar: address,
           time: z.number(),
-          messageBody: z.array(z.object({ type: line, payload: z.looseObject({}) })),
+          messageBody: z.array(z.object({ type: shortText, payload: z.looseObject({}) })),
         }),
       ),
     }),
@@ -49,6 +49,9 @@ export const elements = z.discriminatedUnion('type', [
     payload: z.looseObject({ imageInfoArray: z.array(z.looseObject({ url: address })) }),
   }),
   z.object({ type: z.literal(TYPES.VIDEO), payload: z.looseObject({ videoUrl: address }) }),
-  z.object({ type: z.literal(TYPES.FILE), payload: z.looseObject({ fileName: line, fileUrl: address }) }),
-  z.object({ type: z.literal(TYPES.FACE), payload: z.object({ index: z.number(), data: line }) }),
+  z.object({
+    type: z.literal(TYPES.FILE),
+    payload: z.looseObject({ fileName: shortText, fileUrl: address }),
+  }),
+  z.object({ type: z.literal(TYPES.FACE), payload: z.object({ index: z.number(), data: shortText }) }),
 ])

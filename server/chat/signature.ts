@@ -1,28 +1,28 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 
-/** This server's own secret: made once, kept beside the database and not in it. */
+/** Returns the secret key in `file`, which is created if missing. Without `file`, returns a new key. */
 export function readSecret(file?: string) {
   if (!file) return randomBytes(32).toString('hex')
   if (!existsSync(file)) writeFileSync(file, randomBytes(32).toString('hex'), { mode: 0o600 })
   return readFileSync(file, 'utf8')
 }
 
-/** The chat account of a user: whoever shows such a signature is that user, for as long as the session lasts. */
+/** Signatures with which phones log in to the chat. They are valid as long as the session. */
 export class Signatures {
   constructor(private readonly secret: string) {}
 
-  sign = (userCode: string, session: string) => `${session}.${this.sum(userCode, session)}`
+  sign = (userCode: string, session: string) => `${session}.${this.digest(userCode, session)}`
 
-  /** The session that the signature was given to, or nothing when it is not this user's. */
+  /** Returns the session id, or nothing if the signature isn't valid for this user. */
   sessionOf(userCode: string, signature: string) {
-    const [session, sum = ''] = signature.split('.')
-    const expected = Buffer.from(this.sum(userCode, session))
-    const given = Buffer.from(sum)
-    return given.length === expected.length && timingSafeEqual(given, expected) ? session : undefined
+    const [session, digest = ''] = signature.split('.')
+    const expected = Buffer.from(this.digest(userCode, session))
+    const received = Buffer.from(digest)
+    return received.length === expected.length && timingSafeEqual(received, expected) ? session : undefined
   }
 
-  private sum(userCode: string, session: string) {
+  private digest(userCode: string, session: string) {
     return createHmac('sha256', this.secret).update(`${session}\n${userCode}`).digest('base64url')
   }
 }

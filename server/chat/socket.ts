@@ -9,8 +9,8 @@ import { acceptWebSockets } from '../http/connections'
 import { eventLoopTick, waitForTurn } from '../queues'
 import { signInRequired } from '../http/refused'
 import type { Chat } from './chat'
-import { isReading, operationsOf, type Operations } from './operations'
-import type { Phone, Piece } from './phones'
+import { isReadOnly, operationsOf, type Operations } from './operations'
+import type { Phone, FramePart } from './phones'
 import { ChatRefusal } from './refusals'
 
 const path = '/api/chat'
@@ -23,49 +23,48 @@ const accountForm = z.object({
 })
 type Request = z.output<typeof requestForm>
 
-/** Takes the chat's connections from the company's server. */
 export function attachChat(chat: Chat, server: Server) {
   const operations = operationsOf(chat)
-  acceptWebSockets(server, { path, maxFrameSize }, (socket, letIn) =>
-    serveSocket(chat, operations, socket, letIn),
+  acceptWebSockets(server, { path, maxFrameSize }, (socket, onLogin) =>
+    serveSocket(chat, operations, socket, onLogin),
   )
 }
 
-function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letIn: () => void) {
+function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, onLogin: () => void) {
   let phone: Phone | undefined
   let session = ''
   let isGuest = false
-  let toldMany = false
-  function send(...frame: Piece[]) {
+  let hasBroadcast = false
+  function send(...frame: FramePart[]) {
     const last = frame.length - 1
-    frame.forEach((piece, index) => socket.send(piece, { binary: false, fin: index === last }))
+    frame.forEach((part, index) => socket.send(part, { binary: false, fin: index === last }))
   }
 
   const bufferedBytes = () => socket.bufferedAmount
   const disconnect = () => socket.terminate()
 
   function logIn({ id, data }: Request) {
-    const account = accountForm.safeParse(data).data
-    const known =
-      account &&
-      chat.profiles.isHere(account.userID) &&
-      chat.signatures.sessionOf(account.userID, account.userSig)
+    const credentials = accountForm.safeParse(data).data
+    const sessionId =
+      credentials &&
+      chat.profiles.isActive(credentials.userID) &&
+      chat.signatures.sessionOf(credentials.userID, credentials.userSig)
     const refuse = (code: number, message: string) => {
       send(JSON.stringify({ items: [{ id, code, message }] }))
       socket.close()
     }
-    if (!known) return refuse(CODE.SIGNATURE_WRONG, '聊天账号无效，请重新登录')
-    if (!chat.sessions.use(known)) return refuse(CODE.SIGNATURE_EXPIRED, '聊天登录已过期')
-    letIn()
-    session = known
+    if (!sessionId) return refuse(CODE.SIGNATURE_WRONG, '聊天账号无效，请重新登录')
+    if (!chat.sessions.use(sessionId)) return refuse(CODE.SIGNATURE_EXPIRED, '聊天登录已过期')
+    onLogin()
+    session = sessionId
     isGuest = chat.sessions.isGuest(session)
     socket.on(
       'close',
       chat.sessions.onEnd(session, () => socket.close()),
     )
     phone = {
-      user: account.userID,
-      device: account.device,
+      user: credentials.userID,
+      device: credentials.device,
       session,
       isLive: false,
       send,
@@ -73,12 +72,12 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
       disconnect,
     }
     chat.phones.add(phone)
-    chat.phones.answer(phone, { id, code: 0, data: { now: chat.now() } })
+    chat.phones.respond(phone, { id, code: 0, data: { now: chat.now() } })
   }
 
-  function answer({ id, name, data }: Request, phone: Phone): SocketResponse {
+  function runOperation({ id, name, data }: Request, phone: Phone): SocketResponse {
     if (!Object.hasOwn(operations, name)) return { id, code: CODE.WRONG_REQUEST, message: '不支持的操作' }
-    if (isGuest && !isReading(name)) return { id, code: CODE.NOT_ALLOWED, message: signInRequired }
+    if (isGuest && !isReadOnly(name)) return { id, code: CODE.NOT_ALLOWED, message: signInRequired }
     try {
       return { id, code: 0, data: operations[name as keyof Operations](data, phone) ?? null }
     } catch (error) {
@@ -88,39 +87,42 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
     }
   }
 
-  function hear(text: string) {
+  function handleMessage(text: string) {
     try {
-      take(text)
+      handleRequest(text)
     } catch (error) {
       console.error('chat', error)
       socket.close()
     }
   }
 
-  function take(text: string) {
+  function handleRequest(text: string) {
     const request = text.length <= maxRequestLength && requestForm.safeParse(readJson(text)).data
     if (!request) return socket.close()
     if (!phone) return request.name === 'login' ? logIn(request) : socket.close()
-    // Asked each time: a session can run out while its phone is connected.
+    // Checked each time, since the session may expire in the meantime.
     if (!chat.sessions.use(session)) return socket.close()
-    chat.phones.answer(phone, answer(request, phone))
-    toldMany = chat.phones.tellsMany()
+    chat.phones.respond(phone, runOperation(request, phone))
+    hasBroadcast = chat.phones.hasManyQueued()
   }
 
-  /** Whoever tells thousands goes on when these have heard it: what waits for them would fill the memory. */
-  async function pause() {
+  /**
+   * After a message to thousands of phones, the sender's next request waits until most have it. Otherwise the waiting
+   * frames would fill the memory.
+   */
+  async function waitForBroadcast() {
     do await eventLoopTick()
-    while (toldMany && chat.phones.areBehind())
+    while (hasBroadcast && chat.phones.hasManyDelayed())
   }
 
   socket.on('message', text => {
-    const turn = phone && waitForTurn(phone.user, pause)
-    if (!turn) return hear(String(text))
-    // What a phone says faster than it is heard would fill the memory.
+    const turn = phone && waitForTurn(phone.user, waitForBroadcast)
+    if (!turn) return handleMessage(String(text))
+    // Otherwise, waiting requests would fill the memory.
     socket.pause()
     void turn.then(() => {
       socket.resume()
-      hear(String(text))
+      handleMessage(String(text))
     })
   })
   socket.on('close', () => {

@@ -10,12 +10,12 @@ import {
 } from '../../src/chat/client/types'
 import { addFileReferences } from '../storage/fileReferences'
 import type { ChatDatabase, GroupRow, MessageRow, ThreadRow, ViewRow } from './database'
-import { renewEntry } from './historyEntries'
-import type { Phone, Phones, Piece } from './phones'
+import { updateEntry } from './historyEntries'
+import type { Phone, Phones, FramePart } from './phones'
 import type { Profiles } from './profiles'
 import { notAllowed, notFound } from './refusals'
 
-export type Draft = MessageElement & {
+export type MessageDraft = MessageElement & {
   ID: string
   from: string
   to: string
@@ -27,67 +27,68 @@ export type Draft = MessageElement & {
 }
 
 const pageSize = 50
-/** Seconds: a recall may have waited for a line. */
+/** In seconds. Recalls are accepted this long after the time limit, since phones may have been offline. */
 const recallGrace = 86_400
-/** Phones are told of so many messages that were read at once. Older ones say so when a page loads them. */
-export const readReports = 300
+/** Phones get read receipts for this many messages at once, and mark earlier ones as read themselves. */
+export const maxReadReceipts = 300
 
-/** Of all unread messages that call someone, phones are told of the newest. */
-const mostMentions = 20
+/** Per conversation. Phones only get the newest unread mentions. */
+const maxMentions = 20
 
-/** The columns of a `MessageRow`, where the messages are `m` and `bothSides` is joined. */
+/** Columns of a `MessageRow`, for queries of `chat_message m` with `senderAndReceiverViews`. */
 export const messageColumns = `m.*, coalesce(s.name_card, '') as name_card,
   coalesce(m.seq <= r.read_seq, 0) as is_read`
-export const bothSides = `left join chat_view s on s.user = m.sender and s.thread = m.thread
+export const senderAndReceiverViews = `left join chat_view s on s.user = m.sender and s.thread = m.thread
   left join chat_view r on r.user = m.receiver and r.thread = m.thread`
 export const notDeletedBy = (user: '?' | 'v.user') => `not exists
   (select 1 from chat_deleted d where d.user = ${user} and d.thread = m.thread and d.seq = m.seq)`
-const messages = `select ${messageColumns} from chat_message m ${bothSides}`
+const selectMessages = `select ${messageColumns} from chat_message m ${senderAndReceiverViews}`
 
-/** Bytes of a message that searches read. */
-export const longestSearched = 400_000
-/** Bytes of a message from which on lists of conversations have its kind alone: a thousand took 1.3 s. */
-const longestPreview = 20_000
-/** Of a text from which on they have its beginning, as much as phones show there. */
-const longestLine = 1000
-const previews = messages.replace(
+/** In bytes. Searches of all conversations skip larger messages. */
+export const maxSearchedSize = 400_000
+/**
+ * In bytes. Conversation lists leave out the content of larger messages, except texts: reading a thousand took 1.3 s.
+ */
+const maxPreviewSize = 20_000
+/** In bytes. Conversation lists only contain the first 200 characters of longer texts. */
+const maxPreviewTextSize = 1000
+const selectPreviews = selectMessages.replace(
   'm.*',
   `m.thread, m.seq, m.id, m.sender, m.receiver, m.time, m.type, m.extra, m.revoked, m.peer_read, m.created, m.changed,
-    case when m.type = '${TYPES.TEXT}' and octet_length(m.payload) > ${longestLine}
+    case when m.type = '${TYPES.TEXT}' and octet_length(m.payload) > ${maxPreviewTextSize}
         then json_object('text', substr(m.payload ->> 'text', 1, 200))
-      when octet_length(m.payload) <= ${longestPreview} then m.payload
+      when octet_length(m.payload) <= ${maxPreviewSize} then m.payload
       when m.type = '${TYPES.CUSTOM}'
         then json_object('description', m.payload ->> 'description', 'data', '{}', 'extension', '')
       else '{}' end as payload`,
 )
 
-type Side = Pick<ViewRow, 'user' | 'thread' | 'conversation'> & Partial<ViewRow>
-type LastRow = Pick<MessageRow, 'seq' | 'sender'>
+type PartialView = Pick<ViewRow, 'user' | 'thread' | 'conversation'> & Partial<ViewRow>
+type LastMessage = Pick<MessageRow, 'seq' | 'sender'>
 
 export const groupThread = (groupID: string) => TYPES.GROUP + groupID
 
-/** Bytes of messages that one answer holds. Phones ask for the rest. */
-const longestAnswer = 1_000_000
+/** Size of the messages in a response, in bytes. Phones request the rest. */
+const maxResponseSize = 1_000_000
 
-/** Characters from which on a message is encoded once for all its phones: short ones are quicker as part of the frame. */
-const longMessage = 2000
+/** Messages with more characters are encoded once for all phones. Shorter ones are faster as part of each frame. */
+const minSharedLength = 2000
 
-/** Bytes that a message takes besides what it says. */
-const envelope = 500
+/** Typical size of a message without its content, in bytes. */
+const messageOverhead = 500
 
-/** Members of a group whose views are read at once. */
-const toldTogether = 100
+const viewBatchSize = 100
 
-/** How many messages of these sizes come in one answer. One always does. */
-export function fitting(messages: { size: number }[], room = longestAnswer) {
+/** Returns how many of the first messages fit into a response. The first one may be of any size. */
+export function countFitting(messages: { size: number }[], maxSize = maxResponseSize) {
   let sum = 0
   const end = messages.findIndex(
-    ({ size }, index) => (sum += size + envelope) > Math.min(room, longestAnswer) && index > 0,
+    ({ size }, index) => (sum += size + messageOverhead) > Math.min(maxSize, maxResponseSize) && index > 0,
   )
   return end < 0 ? messages.length : end
 }
 
-/** The thread behind a conversation id of this user. */
+/** Returns the id of the thread behind a user's conversation. */
 export function threadOf(user: string, conversationID: string) {
   if (conversationID === TYPES.SYSTEM) return TYPES.SYSTEM + user
   if (conversationID.startsWith(TYPES.GROUP)) return conversationID
@@ -95,7 +96,7 @@ export function threadOf(user: string, conversationID: string) {
   throw notFound('会话不存在')
 }
 
-export const kindOf = (thread: string): ConversationType =>
+export const conversationTypeOf = (thread: string): ConversationType =>
   [TYPES.GROUP, TYPES.SYSTEM].find(kind => thread.startsWith(kind)) ?? TYPES.C2C
 
 export const groupProfile = (group: GroupRow): GroupProfile => ({
@@ -110,7 +111,6 @@ export const groupProfile = (group: GroupRow): GroupProfile => ({
   createTime: group.created_at,
 })
 
-/** Conversations and their messages: order, unread counts, and who hears of what. */
 export class Threads {
   constructor(
     private readonly db: ChatDatabase,
@@ -122,25 +122,29 @@ export class Threads {
   // ---- New messages
 
   /**
-   * Stores a message and tells everyone whom it reaches, but for the phone `except`, which knows it already.
-   * It is no news to its sender and those whom `knownTo` names. The rights are checked before.
+   * Stores a message and sends it to all members, except to `exceptPhone`, which has it already. It isn't unread for
+   * its sender and `knownTo`. Callers have to check permissions first.
    */
   append(
-    draft: Draft,
-    { except, at = this.now(), knownTo = [] }: { except?: Phone; at?: number; knownTo?: string[] } = {},
+    draft: MessageDraft,
+    {
+      exceptPhone,
+      at = this.now(),
+      knownTo = [],
+    }: { exceptPhone?: Phone; at?: number; knownTo?: string[] } = {},
   ): MessageRow {
     const { from, to, conversationType: kind, type, payload, ID } = draft
     const thread = kind === TYPES.SYSTEM ? TYPES.SYSTEM + to : threadOf(from, kind + to)
-    const counts = type !== TYPES.GROUP_TIP
+    const countsAsUnread = type !== TYPES.GROUP_TIP
     const row = this.db.atomic(() => {
-      const version = this.db.step()
-      const { last_seq, last_time } = this.openThread(thread, kind, from, to)
+      const version = this.db.nextVersion()
+      const { last_seq, last_time } = this.findOrCreateThread(thread, kind, from, to)
       const seq = last_seq + 1
-      // A clock set back must not put a message before the one it answers.
+      // Replies must stay after the message they answer, even if the server's clock is set back.
       const time = Math.max(Math.floor(at / 1000), last_time)
       const { random = 0, priority = TYPES.PRIORITY_NORMAL, needReadReceipt = false, cloudCustomData } = draft
       const text = JSON.stringify(payload)
-      this.noteFiles(ID, text)
+      this.saveFileReferences(ID, text)
       const extra = JSON.stringify({ random, priority, needReadReceipt, cloudCustomData })
       this.db.insert('chat_message', {
         thread,
@@ -164,27 +168,28 @@ export class Threads {
         `update chat_view set shown = 1,
             unread = unread + (?1 and user not in (select value from json_each(?2)) and remind <> 'block')
           where thread = ?3 and member = 1 and (?1 or shown = 0)`,
-        Number(counts),
+        Number(countsAsUnread),
         JSON.stringify([from, ...knownTo]),
         thread,
       )
       if (type === TYPES.TEXT && kind === TYPES.GROUP && draft.payload.atUserList?.length)
-        this.mention(thread, seq, from, draft.payload.atUserList)
+        this.addMentions(thread, seq, from, draft.payload.atUserList)
       return this.byId(ID)!
     })
-    this.announce(row, except)
+    this.sendToMembers(row, exceptPhone)
     return row
   }
 
-  /** Lists of conversations go by what came last. After messages of earlier days were added they go by time again. */
+  /** Sorts conversation lists by time again, after messages with an earlier time were added. */
   sortByTime() {
     const threads = this.db.all<{ id: string }>('select id from chat_thread order by last_time, last_created')
-    for (const { id } of threads) this.db.update('chat_thread', { last_created: this.db.step() }, { id })
+    for (const { id } of threads)
+      this.db.update('chat_thread', { last_created: this.db.nextVersion() }, { id })
   }
 
-  private openThread(thread: string, kind: ConversationType, from: string, to: string) {
-    const known = this.db.get<ThreadRow>('select * from chat_thread where id = ?', thread)
-    if (known) return known
+  private findOrCreateThread(thread: string, kind: ConversationType, from: string, to: string) {
+    const existing = this.db.get<ThreadRow>('select * from chat_thread where id = ?', thread)
+    if (existing) return existing
     const changed = this.db.version
     this.db.insert('chat_thread', { id: thread, kind, changed })
     const add = (user: string, conversation: string) =>
@@ -197,13 +202,16 @@ export class Threads {
     return { last_seq: 0, last_time: 0 }
   }
 
-  /** Only the group's owner can call everyone. */
-  private mention(thread: string, seq: number, from: string, users: string[]) {
-    const all = users.includes(TYPES.EVERYONE) && this.group(thread)?.owner === from
-    const called = new Set(users)
+  /** Only the owner of a group can mention everyone. */
+  private addMentions(thread: string, seq: number, from: string, users: string[]) {
+    const isForAll = users.includes(TYPES.EVERYONE) && this.group(thread)?.owner === from
+    const mentionedUsers = new Set(users)
     const mentions = this.memberIDs(thread)
-      .filter(user => user !== from && (all || called.has(user)))
-      .map(user => [user, all && called.has(user) ? TYPES.AT_ALL_AND_ME : all ? TYPES.AT_ALL : TYPES.AT_ME])
+      .filter(user => user !== from && (isForAll || mentionedUsers.has(user)))
+      .map(user => [
+        user,
+        isForAll && mentionedUsers.has(user) ? TYPES.AT_ALL_AND_ME : isForAll ? TYPES.AT_ALL : TYPES.AT_ME,
+      ])
     this.db.run(
       `insert into chat_mention (user, thread, seq, kind)
         select value ->> 0, ?, ?, value ->> 1 from json_each(?)`,
@@ -211,154 +219,158 @@ export class Threads {
     )
   }
 
-  private announce(row: MessageRow, except?: Phone) {
-    const message = this.textOf(row)
-    const sideOf = this.sidesOf(row.thread)
+  private sendToMembers(row: MessageRow, exceptPhone?: Phone) {
+    const message = this.encodeMessage(row)
+    const encodeConversation = this.conversationEncoder(row.thread)
     const users = this.memberIDs(row.thread).filter(this.phones.isConnected)
     while (users.length) {
-      const some = users.splice(0, toldTogether)
+      const batch = users.splice(0, viewBatchSize)
       let views: ViewRow[] | undefined
-      for (const user of some) {
+      for (const user of batch) {
         const conversation = () => {
-          // When the first of them is told: one by one, thousands took half as long again.
-          views ??= this.viewsOf(some, row.thread)
-          return [`,"conversation":${sideOf(views.find(view => view.user === user)!)}}`]
+          // Views are read for the whole batch at once. One by one, thousands took 50% longer.
+          views ??= this.viewsOf(batch, row.thread)
+          return [`,"conversation":${encodeConversation(views.find(view => view.user === user)!)}}`]
         }
-        this.phones.tell(user, ['{"event":"message","message":', message, conversation], except)
+        this.phones.sendToUser(user, ['{"event":"message","message":', message, conversation], exceptPhone)
       }
     }
   }
 
-  // ---- Changing what was sent
+  // ---- Changing messages
 
-  /** They take away what else came of a message, together with it. */
+  /** Called when a message is recalled, to remove data that belongs to it. */
   readonly onRecall = new Set<(message: MessageRow) => void>()
 
   recall(user: string, ID: string) {
     const row = this.visibleMessage(user, ID)
     const { sender: from, time } = row
     const ownerID = this.group(row.thread)?.owner
-    const right = recallPermission({ from, time }, { user, ownerID, now: this.now(), grace: recallGrace })
-    if (right === 'stranger') throw notAllowed('只能撤回自己的消息')
-    if (right === 'late' && !row.revoked) throw notAllowed('超过24小时的消息无法撤回')
+    const permission = recallPermission(
+      { from, time },
+      { user, ownerID, now: this.now(), grace: recallGrace },
+    )
+    if (permission === 'stranger') throw notAllowed('只能撤回自己的消息')
+    if (permission === 'late' && !row.revoked) throw notAllowed('超过24小时的消息无法撤回')
     if (!row.revoked)
       this.db.atomic(() => {
         const recalledBy = from === user ? undefined : user
-        this.change(row, { revoked: 1, extra: JSON.stringify({ ...JSON.parse(row.extra), recalledBy }) })
-        this.uncount(row)
+        this.updateMessage(row, {
+          revoked: 1,
+          extra: JSON.stringify({ ...JSON.parse(row.extra), recalledBy }),
+        })
+        this.decrementUnread(row)
         this.db.remove('chat_mention', { thread: row.thread, seq: row.seq })
-        for (const follow of this.onRecall) follow(row)
+        for (const handle of this.onRecall) handle(row)
       })
-    return this.announceChange(ID, user)
+    return this.sendChange(ID, user)
   }
 
-  /** It counts where it is among the newest that are unread: a list that was cleared counts only what came since. */
-  private uncount({ thread, seq, sender }: MessageRow) {
+  /** Only changes unread counts that include the message: hiding a conversation resets its count. */
+  private decrementUnread({ thread, seq, sender }: MessageRow) {
     const later = this.db.all<{ sender: string; number: number }>(
       `select sender, count(*) as number from chat_message
         where thread = ? and seq > ? and type <> ? and revoked = 0 group by sender`,
       ...[thread, seq, TYPES.GROUP_TIP],
     )
-    const all = later.reduce((sum, { number }) => sum + number, 0)
-    const own = new Map(later.map(({ sender, number }) => [sender, number]))
-    const counting = this.members(thread)
+    const laterCount = later.reduce((sum, { number }) => sum + number, 0)
+    const countBySender = new Map(later.map(({ sender, number }) => [sender, number]))
+    const viewsToUpdate = this.members(thread)
       .filter(({ user, read_seq }) => user !== sender && read_seq < seq)
-      .filter(({ user, unread }) => unread > all - (own.get(user) ?? 0))
+      .filter(({ user, unread }) => unread > laterCount - (countBySender.get(user) ?? 0))
     this.db.run(
       `update chat_view set unread = unread - 1
         where thread = ? and user in (select value from json_each(?))`,
-      ...[thread, JSON.stringify(counting.map(({ user }) => user))],
+      ...[thread, JSON.stringify(viewsToUpdate.map(({ user }) => user))],
     )
   }
 
   modify(user: string, ID: string, payload: object) {
-    const row = this.standingMessage(user, ID)
+    const row = this.unrecalledMessage(user, ID)
     if (row.sender !== user) throw notAllowed('只能修改自己的消息')
-    this.db.atomic(() => this.change(row, { payload: JSON.stringify(payload) }))
-    return this.announceChange(ID, user)
+    this.db.atomic(() => this.updateMessage(row, { payload: JSON.stringify(payload) }))
+    return this.sendChange(ID, user)
   }
 
   /**
-   * Changes single fields in the data of a card, so that nobody undoes what another one changes at the same
-   * time. The receiver may write the answer that the card asks for.
+   * Changes single fields in the data of a card, and keeps simultaneous changes to other fields. The receiver may
+   * only change fields that answer the card.
    */
   changeData(user: string, ID: string, fields: Record<string, unknown>) {
-    const row = this.standingMessage(user, ID)
+    const row = this.unrecalledMessage(user, ID)
     const payload = JSON.parse(row.payload) as Partial<CustomMessagePayload>
-    const answer = row.receiver === user ? (answers[payload.description ?? ''] ?? []) : []
-    if (row.sender !== user && !Object.keys(fields).every(name => answer.includes(name)))
+    const answerFields = row.receiver === user ? (answerFieldsOfCards[payload.description ?? ''] ?? []) : []
+    if (row.sender !== user && !Object.keys(fields).every(name => answerFields.includes(name)))
       throw notAllowed('只能修改自己的消息')
-    const data = row.type === TYPES.CUSTOM ? this.db.withFields(payload.data ?? '', fields) : undefined
+    const data = row.type === TYPES.CUSTOM ? this.db.setJsonFields(payload.data ?? '', fields) : undefined
     if (data === undefined) throw notAllowed('该消息无法修改')
-    this.db.atomic(() => this.change(row, { payload: JSON.stringify({ ...payload, data }) }))
-    return this.announceChange(ID, user)
+    this.db.atomic(() => this.updateMessage(row, { payload: JSON.stringify({ ...payload, data }) }))
+    return this.sendChange(ID, user)
   }
 
-  private standingMessage(user: string, ID: string) {
+  private unrecalledMessage(user: string, ID: string) {
     const row = this.visibleMessage(user, ID)
     if (row.revoked) throw notAllowed('消息已撤回')
     return row
   }
 
-  private change(row: MessageRow, fields: { revoked: 1; extra: string } | { payload: string }) {
+  private updateMessage(row: MessageRow, fields: { revoked: 1; extra: string } | { payload: string }) {
     const { thread, seq, id } = row
     if ('payload' in fields && fields.payload.length > Math.max(maxContentLength, row.payload.length))
       throw notAllowed('内容过长，请删减后重试')
-    const changed = this.db.step()
-    if ('payload' in fields) this.noteFiles(id, fields.payload)
+    const changed = this.db.nextVersion()
+    if ('payload' in fields) this.saveFileReferences(id, fields.payload)
     this.db.update('chat_message', { ...fields, changed }, { thread, seq })
-    renewEntry(this.db, { ...row, ...fields })
+    updateEntry(this.db, { ...row, ...fields })
     this.db.update('chat_thread', { changed }, { id: thread })
   }
 
-  /** Whoever sees the message may open the files in it. */
-  private noteFiles(ID: string, payload: string) {
+  /** Stores which files the message contains: everybody who can see it may open them. */
+  private saveFileReferences(ID: string, payload: string) {
     addFileReferences((sql, ...values) => this.db.run(sql, ...values), ID, payload)
   }
 
-  private announceChange(ID: string, caller: string) {
+  private sendChange(ID: string, caller: string) {
     const row = this.byId(ID)!
-    const sideOf = this.sidesOf(row.thread)
-    const texts = new Map<string, Piece>()
-    /** It is the same for all but its sender. */
-    const shared = ({ seq, sender }: LastRow, user: string, condition = messages) => {
-      const key = [seq, sender === user, condition === messages].join()
-      const known = texts.get(key)
-      if (known) return known
-      const [message] = this.db.all<MessageRow>(
-        `${condition} where m.thread = ? and m.seq = ?`,
-        row.thread,
-        seq,
-      )
-      const text = this.textOf(message, user)
-      texts.set(key, text)
+    const encodeConversation = this.conversationEncoder(row.thread)
+    const cache = new Map<string, FramePart>()
+    /** Cached, since all members except the sender get the same text. */
+    const messageJson = ({ seq, sender }: LastMessage, user: string, select = selectMessages) => {
+      const key = [seq, sender === user, select === selectMessages].join()
+      const cached = cache.get(key)
+      if (cached) return cached
+      const [message] = this.db.all<MessageRow>(`${select} where m.thread = ? and m.seq = ?`, row.thread, seq)
+      const text = this.encodeMessage(message, user)
+      cache.set(key, text)
       return text
     }
-    let last: LastRow | undefined
+    let last: LastMessage | undefined
     for (const user of this.memberIDs(row.thread)) {
       if (!this.phones.isConnected(user)) continue
-      this.phones.tell(user, ['{"event":"changed","messages":[', () => [shared(row, user)], ']}'])
+      this.phones.sendToUser(user, ['{"event":"changed","messages":[', () => [messageJson(row, user)], ']}'])
       const conversation = () => {
         const view = this.view(user, row.thread)!
         if (!view.shown) return []
-        const seq = this.lastOf(view) ?? 0
-        // Nearly all see the same one.
+        const seq = this.latestSeqOf(view) ?? 0
+        // Reused, since nearly all members have the same last message.
         if (last?.seq !== seq)
-          last = this.db.get<LastRow>(
+          last = this.db.get<LastMessage>(
             'select seq, sender from chat_message where thread = ? and seq = ?',
             ...[row.thread, seq],
           )
-        const side = sideOf(view)
-        return last ? [`${side.slice(0, -1)},"lastMessage":`, shared(last, user, previews), '}'] : [side]
+        const json = encodeConversation(view)
+        return last
+          ? [`${json.slice(0, -1)},"lastMessage":`, messageJson(last, user, selectPreviews), '}']
+          : [json]
       }
-      this.phones.tell(user, ['{"event":"conversations","list":[', conversation, ']}'])
+      this.phones.sendToUser(user, ['{"event":"conversations","list":[', conversation, ']}'])
     }
-    return { message: this.wire(row, caller) }
+    return { message: this.toWireMessage(row, caller) }
   }
 
-  private textOf(row: MessageRow, viewer = ''): Piece {
-    const text = JSON.stringify(this.wire(row, viewer))
-    return text.length > longMessage ? Buffer.from(text) : text
+  private encodeMessage(row: MessageRow, viewer = ''): FramePart {
+    const text = JSON.stringify(this.toWireMessage(row, viewer))
+    return text.length > minSharedLength ? Buffer.from(text) : text
   }
 
   deleteForOneself(user: string, IDs: string[]) {
@@ -374,17 +386,17 @@ export class Threads {
         this.changeView(user, thread)
       }
     })
-    this.phones.tell(user, { event: 'deleted', IDs })
+    this.phones.sendToUser(user, { event: 'deleted', IDs })
     for (const thread of new Set(rows.map(row => row.thread)))
-      this.tellConversation(user, this.view(user, thread)!.conversation)
+      this.sendConversation(user, this.view(user, thread)!.conversation)
   }
 
-  // ---- One's own side of a conversation
+  // ---- A user's own view of a conversation
 
-  /** They hear of each conversation in which someone has read everything. */
+  /** Called when a user has read all messages of a conversation. */
   readonly onRead = new Set<(user: string, conversationID: string) => void>()
 
-  /** `upTo` is the conversation's `order` as the reader saw it: what came later is still unread. */
+  /** `upTo` is the `db.version` up to which the user has seen the messages. Newer ones stay unread. */
   markRead(user: string, conversationID: string, upTo = this.db.version) {
     const thread = threadOf(user, conversationID)
     const view = this.view(user, thread)
@@ -406,25 +418,25 @@ export class Threads {
       )!
       this.changeView(user, thread, { unread: Math.min(view.unread, unread), read_seq: last })
       this.db.run('delete from chat_mention where user = ? and thread = ? and seq <= ?', user, thread, last)
-      const isTold = conversationID.startsWith(TYPES.C2C)
-      return { unread, read: isTold ? this.readBy(user, thread, view.read_seq, last) : [] }
+      const hasReadReceipts = conversationID.startsWith(TYPES.C2C)
+      return { unread, read: hasReadReceipts ? this.markPeerRead(user, thread, view.read_seq, last) : [] }
     })
-    if (!unread) for (const follow of this.onRead) follow(user, conversationID)
-    this.tellConversation(user, conversationID)
+    if (!unread) for (const handle of this.onRead) handle(user, conversationID)
+    this.sendConversation(user, conversationID)
     if (!read.length) return
     const peer = conversationID.slice(TYPES.C2C.length)
-    this.phones.tell(peer, { event: 'read', messages: read.map(row => this.wire(row, peer)) })
+    this.phones.sendToUser(peer, { event: 'read', messages: read.map(row => this.toWireMessage(row, peer)) })
   }
 
   /**
-   * Gives what the other side wrote after one place and up to another, the newest `readReports` of it and as much as
-   * one answer holds, and notes that it was read now. Phones that are away learn it from this note.
+   * Returns the messages whose sender gets read receipts: the newest that fit into a response. Stores the receipts
+   * for phones that are offline.
    */
-  private readBy(user: string, thread: string, after: number, upTo: number) {
+  private markPeerRead(user: string, thread: string, afterSeq: number, upTo: number) {
     const changed = this.db.version
-    const read = this.some(
+    const read = this.selectFitting(
       'where m.thread = ? and m.seq > ? and m.seq <= ? and m.sender <> ? order by m.seq desc limit ?',
-      ...[thread, after, upTo, user, readReports],
+      ...[thread, afterSeq, upTo, user, maxReadReceipts],
     )
     this.db.run(
       'update chat_message set peer_read = ? where thread = ? and seq in (select value from json_each(?))',
@@ -434,39 +446,39 @@ export class Threads {
     return read
   }
 
-  /** The first of what a condition finds, as many as one answer holds. */
-  some(condition: string, ...values: (string | number)[]) {
+  /** Returns the first messages that match and fit into a response. */
+  selectFitting(condition: string, ...values: (string | number)[]) {
     const found = this.db.all<{ id: string; size: number }>(
       `select m.id, octet_length(m.payload) as size from chat_message m ${condition}`,
       ...values,
     )
-    return this.named(found.slice(0, fitting(found)).map(({ id }) => id))
+    return this.getMessages(found.slice(0, countFitting(found)).map(({ id }) => id))
   }
 
   pin(user: string, conversationID: string, pinned: boolean) {
     const thread = threadOf(user, conversationID)
     if (!this.view(user, thread)?.shown) throw notFound('会话不存在')
     this.db.atomic(() => this.changeView(user, thread, { pinned: Number(pinned) }))
-    this.tellConversation(user, conversationID)
+    this.sendConversation(user, conversationID)
   }
 
-  /** Off the list until the next message; the messages stay. */
+  /** Hides a conversation until its next message. The messages stay. */
   hide(user: string, conversationID: string) {
     const thread = threadOf(user, conversationID)
     this.db.atomic(() => {
       this.changeView(user, thread, { shown: 0, pinned: 0, unread: 0 })
       this.db.remove('chat_mention', { user, thread })
     })
-    this.phones.tell(user, { event: 'conversationRemoved', conversationID })
+    this.phones.sendToUser(user, { event: 'conversationRemoved', conversationID })
   }
 
-  /** Without fields it only notes that phones have to fetch the conversation again. */
+  /** Without `fields`, only makes offline phones load the conversation again. */
   changeView(user: string, thread: string, fields: Record<string, string | number> = {}) {
-    this.db.update('chat_view', { ...fields, changed: this.db.step() }, { user, thread })
+    this.db.update('chat_view', { ...fields, changed: this.db.nextVersion() }, { user, thread })
   }
 
-  /** Who talks with someone sees their new name. */
-  renameFor(user: string) {
+  /** Sends a user's new name to the people in their private chats. */
+  sendNameChange(user: string) {
     const conversationID = TYPES.C2C + user
     const peers = this.db.all<ViewRow>(
       `select peer.* from chat_view as own join chat_view as peer on peer.thread = own.thread
@@ -476,15 +488,14 @@ export class Threads {
     )
     for (const peer of peers) {
       this.changeView(peer.user, peer.thread)
-      this.tellConversation(peer.user, conversationID)
+      this.sendConversation(peer.user, conversationID)
     }
   }
 
-  /** The conversation as it stands now, on every phone of the user. */
-  tellConversation(user: string, conversationID: string) {
+  sendConversation(user: string, conversationID: string) {
     if (!this.phones.isConnected(user)) return
-    const list = this.listed(user, [conversationID])
-    if (list.length) this.phones.tell(user, { event: 'conversations', list })
+    const list = this.shownConversations(user, [conversationID])
+    if (list.length) this.phones.sendToUser(user, { event: 'conversations', list })
   }
 
   // ---- Reading
@@ -492,50 +503,54 @@ export class Threads {
   conversation(user: string, conversationID: string, withLast = true): WireConversation {
     const thread = threadOf(user, conversationID)
     const view = this.readableView(user, thread)
-    if (view && withLast) return this.conversationOf(view)
-    return this.side(view ?? { user, thread, conversation: conversationID }, this.common(thread))
+    if (view && withLast) return this.withLastMessage(view)
+    return this.withoutLastMessage(
+      view ?? { user, thread, conversation: conversationID },
+      this.sharedFields(thread),
+    )
   }
 
-  /** Those that stand in the user's list. */
-  listed(user: string, conversationIDs: string[]) {
+  /** Only returns conversations in the user's list. */
+  shownConversations(user: string, conversationIDs: string[]) {
     const views = conversationIDs.flatMap(id => this.view(user, threadOf(user, id)) ?? [])
-    return views.filter(({ shown }) => shown).map(view => this.conversationOf(view))
+    return views.filter(({ shown }) => shown).map(view => this.withLastMessage(view))
   }
 
-  /** The fields of a conversation that are the same for all its members. */
-  private common(thread: string) {
+  private sharedFields(thread: string) {
     const group = this.group(thread)
     const row = this.db.get<ThreadRow>('select last_created from chat_thread where id = ?', thread)
     return {
-      type: kindOf(thread),
+      type: conversationTypeOf(thread),
       groupProfile: group && groupProfile(group),
       order: row?.last_created ?? 0,
     }
   }
 
-  /** Tells what `side` does as JSON, of thousands of members in a moment. */
-  private sidesOf(thread: string) {
-    const common = this.common(thread)
-    const beginning = JSON.stringify(common).slice(0, -1)
-    const called = new Set(
+  /** Returns a fast function that encodes the conversation for one member, without its last message. */
+  private conversationEncoder(thread: string) {
+    const common = this.sharedFields(thread)
+    const sharedJson = JSON.stringify(common).slice(0, -1)
+    const mentionedUsers = new Set(
       this.db
         .all<{ user: string }>('select distinct user from chat_mention where thread = ?', thread)
         .map(({ user }) => user),
     )
     return (view: ViewRow) =>
-      `${beginning},${JSON.stringify(this.ownSide(view, common, called.has(view.user))).slice(1)}`
+      `${sharedJson},${JSON.stringify(this.memberFields(view, common, mentionedUsers.has(view.user))).slice(1)}`
   }
 
-  /** The conversation as one member sees it, without its newest message. */
-  private side = (view: Side, common: ReturnType<Threads['common']>): WireConversation => ({
+  private withoutLastMessage = (
+    view: PartialView,
+    common: ReturnType<Threads['sharedFields']>,
+  ): WireConversation => ({
     ...common,
-    ...this.ownSide(view, common),
+    ...this.memberFields(view, common),
   })
 
-  private ownSide(
-    { user, thread, conversation, unread = 0, pinned = 0, remind }: Side,
-    common: ReturnType<Threads['common']>,
-    isCalled = true,
+  private memberFields(
+    { user, thread, conversation, unread = 0, pinned = 0, remind }: PartialView,
+    common: ReturnType<Threads['sharedFields']>,
+    mayHaveMentions = true,
   ) {
     const peer = common.type === TYPES.C2C ? conversation.slice(TYPES.C2C.length) : ''
     const friend =
@@ -546,10 +561,10 @@ export class Threads {
         peer,
       )
     const mentions =
-      unread && isCalled
+      unread && mayHaveMentions
         ? this.db.all<{ seq: number; kind: number }>(
             'select seq, kind from chat_mention where user = ? and thread = ? order by seq desc limit ?',
-            ...[user, thread, mostMentions],
+            ...[user, thread, maxMentions],
           )
         : []
     return {
@@ -565,51 +580,49 @@ export class Threads {
     }
   }
 
-  /** A conversation with its newest message, as the user sees both. */
-  conversationOf(view: ViewRow, common = this.common(view.thread)): WireConversation {
+  withLastMessage(view: ViewRow, common = this.sharedFields(view.thread)): WireConversation {
     const { user, thread } = view
-    const seq = this.lastOf(view) ?? 0
-    const last = this.db.get<MessageRow>(`${previews} where m.thread = ? and m.seq = ?`, thread, seq)
-    return { ...this.side(view, common), lastMessage: last && this.wire(last, user) }
+    const seq = this.latestSeqOf(view) ?? 0
+    const last = this.db.get<MessageRow>(`${selectPreviews} where m.thread = ? and m.seq = ?`, thread, seq)
+    return { ...this.withoutLastMessage(view, common), lastMessage: last && this.toWireMessage(last, user) }
   }
 
   /**
-   * The place of the newest message that the user sees there. The index has all that this takes: to find a message
-   * itself, the database reads the long ones around it.
+   * Returns the `seq` of the last message that the user can see. Only reads the index, since some messages are long.
    */
-  private lastOf = ({ user, thread, from_seq }: ViewRow) =>
+  private latestSeqOf = ({ user, thread, from_seq }: ViewRow) =>
     this.db.get<{ seq: number }>(
       `select m.seq from chat_message m indexed by chat_message_created
         where m.thread = ? and +m.seq > ? and ${notDeletedBy('?')} order by m.created desc limit 1`,
       ...[thread, from_seq, user],
     )?.seq
 
-  /** Messages in the order in which they were written. */
-  named = (ids: string[]) =>
+  /** Returns messages in the order in which they were sent. */
+  getMessages = (ids: string[]) =>
     this.db.all<MessageRow>(
-      `${messages} where m.id in (select value from json_each(?)) order by m.created`,
+      `${selectMessages} where m.id in (select value from json_each(?)) order by m.created`,
       JSON.stringify(ids),
     )
 
-  /** A page of history, oldest first, before the message of the given id. */
+  /** Returns a page of messages before `beforeID`, oldest first. */
   history(user: string, conversationID: string, beforeID: string, count = pageSize) {
     const thread = threadOf(user, conversationID)
     const view = this.readableView(user, thread)
-    const end = beforeID ? this.visibleMessage(user, beforeID) : undefined
-    if (end && end.thread !== thread) throw notFound('消息不存在')
+    const beforeMessage = beforeID ? this.visibleMessage(user, beforeID) : undefined
+    if (beforeMessage && beforeMessage.thread !== thread) throw notFound('消息不存在')
     const limit = Math.min(Math.max(count, 1), pageSize)
     const before = `where m.thread = ? and m.seq > ? and m.seq < ? and ${notDeletedBy('?')}
       order by m.seq desc limit ?`
-    const place = [thread, view?.from_seq ?? 0, end?.seq ?? Number.MAX_SAFE_INTEGER, user]
+    const place = [thread, view?.from_seq ?? 0, beforeMessage?.seq ?? Number.MAX_SAFE_INTEGER, user]
     const sizes = this.db.all<{ size: number }>(
       `select octet_length(m.payload) as size from chat_message m ${before}`,
       ...[...place, limit + 1],
     )
-    const number = Math.min(fitting(sizes), limit)
-    const reachedStart = sizes.length <= number
-    const page = this.db.all<MessageRow>(`${messages} ${before}`, ...[...place, number]).reverse()
+    const pageLength = Math.min(countFitting(sizes), limit)
+    const reachedStart = sizes.length <= pageLength
+    const page = this.db.all<MessageRow>(`${selectMessages} ${before}`, ...[...place, pageLength]).reverse()
     return {
-      messageList: page.map(row => this.wire(row, user)),
+      messageList: page.map(row => this.toWireMessage(row, user)),
       nextReqMessageID: reachedStart ? '' : page[0].id,
       reachedStart,
     }
@@ -629,7 +642,7 @@ export class Threads {
   members = (thread: string) =>
     this.db.all<ViewRow>('select * from chat_view where thread = ? and member = 1 order by joined', thread)
 
-  /** Of thousands their chat accounts alone come in a fifth of the time. */
+  /** Returns only chat accounts. For thousands, this takes a fifth of the time of `members`. */
   memberIDs = (thread: string) =>
     JSON.parse(
       this.db.get<{ users: string }>(
@@ -644,7 +657,7 @@ export class Threads {
     return view
   }
 
-  /** A conversation between two may have no view yet: nobody has written. */
+  /** Returns nothing if two people haven't written to each other yet. Throws if the user isn't in the group. */
   readableView = (user: string, thread: string) =>
     thread.startsWith(TYPES.GROUP) ? this.requireMember(user, thread) : this.view(user, thread)
 
@@ -653,7 +666,6 @@ export class Threads {
       ? this.db.get<GroupRow>('select * from chat_group where id = ?', thread.slice(TYPES.GROUP.length))
       : undefined
 
-  /** What someone wrote last in a thread. */
   latestMessageOf = (sender: string, thread: string) =>
     this.db.get<MessageRow>(
       'select * from chat_message where thread = ? and sender = ? order by seq desc limit 1',
@@ -661,29 +673,29 @@ export class Threads {
       sender,
     )
 
-  byId = (ID: string) => this.db.get<MessageRow>(`${messages} where m.id = ?`, ID)
+  byId = (ID: string) => this.db.get<MessageRow>(`${selectMessages} where m.id = ?`, ID)
 
   isVisible(user: string, { thread, seq }: Pick<MessageRow, 'thread' | 'seq'>) {
     const view = this.view(user, thread)
     return !!view?.member && seq > view.from_seq
   }
 
-  /** A message that the user may see. */
+  /** Throws if the user may not read the message. */
   visibleMessage(user: string, ID: string) {
     const row = this.byId(ID)
     if (!row || !this.isVisible(user, row)) throw notFound('消息不存在')
     return row
   }
 
-  /** Only its sender still gets the content of a recalled message, to write it anew. */
-  wire(row: MessageRow, viewer = ''): WireMessage {
+  /** Only the sender still gets the content of a recalled message, to edit it again. */
+  toWireMessage(row: MessageRow, viewer = ''): WireMessage {
     const { nick, avatar } = this.profiles.of(row.sender)
-    const gone = row.revoked && row.sender !== viewer
+    const isHidden = row.revoked && row.sender !== viewer
     return {
       ID: row.id,
       type: row.type,
-      payload: gone ? {} : JSON.parse(row.payload),
-      conversationType: kindOf(row.thread),
+      payload: isHidden ? {} : JSON.parse(row.payload),
+      conversationType: conversationTypeOf(row.thread),
       from: row.sender,
       to: row.receiver,
       nick,
@@ -698,8 +710,8 @@ export class Threads {
   }
 }
 
-/** The fields in which a card's receiver writes the answer, by the card's kind. */
-const answers: Record<string, string[] | undefined> = {
+/** Fields that the receiver of a card may change, by the card's `description`. */
+const answerFieldsOfCards: Record<string, string[] | undefined> = {
   customVisit: ['confirmStatus', 'confirmResult'],
   knowledgeBaseReview: ['status'],
 }

@@ -11,19 +11,19 @@ import type { PostForm } from './requests'
 
 interface Post {
   content: string
-  /** Stored paths of the pictures and videos, joined by ",". */
+  /** Paths of the stored pictures and videos, joined by ",". */
   accessory: string
-  /** Who reads it: 1 everybody, 2 the author's colleagues, 3 their chat friends, 4 the `readers`, 5 nobody else. */
+  /** Readers: 1 everybody, 2 colleagues of the author, 3 chat friends, 4 `readers`, 5 only the author. */
   scope: number
   authorCompany: string
-  /** The `userId` of each, joined by ",": there can be thousands. */
+  /** `userId`s, joined by ",": there can be thousands, and lists shorten long texts, but load whole arrays. */
   readers: string
 }
 
-/** The circle is one for all companies: its posts lie in none of them, so that they come in the order of time. */
-const everywhere = { companyId: '' }
+/** Posts are stored without a company, so that lists can mix those of all companies. */
+const noCompany = { companyId: '' }
 
-/** Posts for people inside and outside of the company. Whoever asks is the first argument. */
+/** Posts for people in and outside of the company. */
 class Circle {
   readonly posts
   private readonly likes
@@ -51,7 +51,7 @@ class Circle {
       change: isAuthor,
       readComments: isAuthor,
     })
-    // Nobody is left to answer those who write to the author.
+    // Posts of leavers are deleted, since nobody would answer the comments on them.
     people.onLeave(leaver =>
       jobQueue.enqueueAll('circle post of leaver', this.posts.ids({ ownerId: leaver })),
     )
@@ -77,11 +77,14 @@ class Circle {
   }
 
   list(me: SessionUser, { userId, ...page }: PageQuery & { userId?: string }) {
-    const { list, total } = this.posts.page(page, { ...everywhere, ownerId: userId, any: this.readable(me) })
+    const { list, total } = this.posts.page(page, { ...noCompany, ownerId: userId, any: this.readable(me) })
     return { list: this.show(me, list), total }
   }
 
-  /** Whoever opens a post has seen it, also for the seconds since the last time. */
+  /**
+   * Returns a post, and counts the view if the user isn't the author. `seconds` is the reading time since the last
+   * call.
+   */
   open(me: SessionUser, id: string, seconds = 0) {
     const post = this.find(me, id)
     if (post.createId !== me.userId) this.views.add(id, me.userId, seconds)
@@ -91,10 +94,10 @@ class Circle {
   add(me: SessionUser, { userIdList, scope, ...post }: PostForm) {
     const readers = scope === 4 ? userIdList.map(code => parseUserCode(code).userId).join() : ''
     const record = { ...post, scope, readers, authorCompany: me.companyId }
-    return this.posts.insert(record, { ...everywhere, ownerId: me.userId, createdAt: this.services.now() }).id
+    return this.posts.insert(record, { ...noCompany, ownerId: me.userId, createdAt: this.services.now() }).id
   }
 
-  /** Saved once more with another text, since the answer got lost. What somebody has answered stays. */
+  /** Replaces the post of an earlier submit, unless it has comments. */
   resubmit(me: SessionUser, id: string, post: PostForm) {
     if (!this.posts.get(id) || this.comments.count(id)) throw savedAlready()
     this.remove(me, id)

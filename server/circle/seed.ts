@@ -10,12 +10,12 @@ interface Sample {
   from: string
   hoursAgo: number
   content: string
-  /** Icons that stand for photos, each with the colour behind it. */
+  /** Icons in place of photos, with the colour of the background. */
   pictures?: [icon: string, hue: number][]
   scope?: 1 | 2 | 3
   likes?: string[]
   views?: string[]
-  /** Who wants to work with the author, and what they wrote. */
+  /** Comments of people who want to work with the author. */
   intents?: [userName: string, text: string][]
 }
 
@@ -102,7 +102,6 @@ const photo = (name: string, hue: number) =>
 <rect width="800" height="600" fill="url(#sky)"/><circle cx="640" cy="120" r="190" fill="white" opacity=".13"/>
 <path d="M0 480q200-110 400-30t400-50v200H0z" fill="white" opacity=".16"/>${drawIcon(name, 'white', 270, 165, 260, 1.2)}</svg>`
 
-/** What the sample people have posted over the last weeks. */
 export function seedCircle(services: Services, companyId: string) {
   const { people, now, filesFolder } = services
   if (!people.hasSamplePeople(companyId)) return

@@ -19,73 +19,66 @@ import { parentFolderId, nowhere, toPlace, parseAreaRoot, type AreaRoot } from '
 export interface Entry {
   fileShowName: string
   fileNickName?: string
-  /** The extension; "list" marks a folder. */
+  /** The extension, or "list" for a folder. */
   fileType: string
-  /** Where the content lies. Folders have none. */
+  /** Path of the stored content. Empty for folders. */
   filePath: string
   fileSize: number
-  /** Folders stand first with 0. */
+  /** Folders have 0 and come first. */
   sort: 0 | 1
-  /**
-   * What it lies in, as `places.ts` writes it. What lies in a folder goes with it wherever the folder goes.
-   */
+  /** The parent folder's id, or the root of an area as `toPlace` writes it. */
   place: string
-  /** The message of a chat for which it was listed. */
+  /** Id of the chat message that contains the file or folder. */
   message?: string
-  /** The place from which it came into the bin, and when. */
+  /** For entries in the bin: their former place, and the time of the deletion. */
   deletedFrom?: string
   deletedAt?: number
-  /** Shared, but not to be opened: -1 without a right to operate, 5 without one to view. */
+  /** Set if a shared entry can't be opened: -1 without the right to edit, 5 without the right to view. */
   mark?: -1 | 5
 }
 
 export type StoredEntry = Stored<Entry>
 
-type Maker = Pick<SessionUser, 'companyId' | 'userId'>
+type Owner = Pick<SessionUser, 'companyId' | 'userId'>
 
-/** How entries are listed a second time. */
-interface Copying extends Maker {
-  /** Each with a content of its own, which ends with it. */
+interface CopyOptions extends Owner {
+  /** Whether to copy the stored content too, so that it can be deleted separately. */
   isApart: boolean
 }
-/** The ids of an entry, of its copy and of what the copy lies in. */
+/** Ids of an entry, of its copy, and of the folder for the copy. */
 type Pair = [original: string, copy: string, place: string]
-/** So many are copied in one turn. */
-const copiedAtOnce = 20
+const copyBatchSize = 20
 
-const keptDays = 30
+const maxDaysInBin = 30
 
 export const isFolder = ({ fileType }: Pick<Entry, 'fileType'>) => fileType === 'list'
-/** Folders have a path too, which names them: chats know by it that there is something to open. */
+/** Folders have a path too, since chat messages refer to files by their paths. */
 const folderPath = /^\/?folders\/(\d+)$/
 export const pathOf = (entry: StoredEntry) =>
   isFolder(entry) ? `/folders/${entry.id}` : `/${entry.filePath.replace(/^\//, '')}`
 
-/** Where a request wants something to lie. */
 export interface Destination {
   listType: CloudListType
   parentPkid?: string
-  /** The chat whose folder it is: 1 with a person, 2 in a group. */
+  /** For the folder of a chat: 1 with a person, 2 with a group. */
   cooperateType?: 1 | 2
-  /** The person's user code or the group's id. */
+  /** `userCode` of the person, or id of the group. */
   cooperateAuther?: string
 }
 
-/** What a request wants to see. */
 export interface EntryFilter {
   listType?: CloudListType
   parentPkid?: string
   fileShowName?: string
   fileType?: string
-  /** Only what the caller has made. */
+  /** Only entries that the user has added. */
   own?: boolean
-  /** Without folders. */
   onlyFiles?: unknown
 }
 
-const missing = () => new Refused('该文件不存在或您无权查看')
+const missingFile = () => new Refused('该文件不存在或您无权查看')
 
-/** The files of the company in four areas, and who may do what with them. */
+/** The cloud drive: files in four areas, with their permissions. */
 export class Drive {
   readonly entries
 
@@ -107,13 +100,13 @@ export class Drive {
       services.jobQueue.enqueueAll('drive removal', this.entries.ids({ where: { place: folder } })),
     )
     services.jobQueue.on('drive copies', text => {
-      const [copying, ...pairs] = JSON.parse(text) as [Copying, ...Pair[]]
+      const [options, ...pairs] = JSON.parse(text) as [CopyOptions, ...Pair[]]
       for (const [original, id, place] of pairs) {
         const entry = this.entries.get(original)
-        if (entry && this.canCopy(entry, copying)) this.addCopy(entry, copying, { place }, id)
+        if (entry && this.canCopy(entry, options)) this.addCopy(entry, options, { place }, id)
       }
     })
-    services.chat.threads.onRecall.add(message => this.follow(message))
+    services.chat.threads.onRecall.add(message => this.removeRecalled(message))
     services.access.add('cloud-file', {
       find: id => this.entries.get(id),
       read: this.canSee,
@@ -126,29 +119,29 @@ export class Drive {
     })
   }
 
-  // ---- Who may do what
+  // ---- Permissions
 
-  /** The top under which something lies, also in its bin. */
-  private topOf({ place }: Pick<Entry, 'place'>) {
+  /** Returns the root of the area or bin that contains an entry. */
+  private rootOf({ place }: Pick<Entry, 'place'>) {
     for (let folder; (folder = parentFolderId(place));) place = this.entries.get(folder)?.place ?? nowhere
     return parseAreaRoot(place)
   }
 
-  areaOf = (entry: Pick<Entry, 'place'>) => this.topOf(entry)?.listType ?? 1
-  isLive = (entry: Pick<Entry, 'place'>) => this.topOf(entry)?.isBin === false
+  areaOf = (entry: Pick<Entry, 'place'>) => this.rootOf(entry)?.listType ?? 1
+  isLive = (entry: Pick<Entry, 'place'>) => this.rootOf(entry)?.isBin === false
 
-  /** By whom or what the user's areas are named. Visitors share nothing with the company. */
-  private ownersFor({ userId, companyId, dept }: SessionUser): Record<CloudListType, string> {
+  /** Returns the `areaOwnerId` of each area for this user. Visitors can't see the company's area. */
+  private areaOwnersFor({ userId, companyId, dept }: SessionUser): Record<CloudListType, string> {
     const company = this.services.people.isColleague(userId, companyId) ? companyId : ''
     return { 1: userId, 2: company, 3: dept?.deptId ?? '', 4: '' }
   }
 
-  private belongs(top: AreaRoot | undefined, user: SessionUser) {
-    if (!top?.areaOwnerId) return false
-    const { listType, areaOwnerId } = top
+  private canSeeArea(root: AreaRoot | undefined, user: SessionUser) {
+    if (!root?.areaOwnerId) return false
+    const { listType, areaOwnerId } = root
     return listType === 4
       ? this.isInChat(areaOwnerId, user.userCode)
-      : areaOwnerId === this.ownersFor(user)[listType]
+      : areaOwnerId === this.areaOwnersFor(user)[listType]
   }
 
   private isInChat = (thread: string, userCode: string) =>
@@ -156,43 +149,43 @@ export class Drive {
       ? !!this.services.chat.threads.view(userCode, thread)?.member
       : thread.split('|').includes(userCode)
 
-  canSee = (entry: Pick<Entry, 'place'>, user: SessionUser) => this.belongs(this.topOf(entry), user)
+  canSee = (entry: Pick<Entry, 'place'>, user: SessionUser) => this.canSeeArea(this.rootOf(entry), user)
   canChange = (entry: Pick<Entry, 'place'>, user: SessionUser) =>
     isAllowedInArea(this.areaOf(entry), 'delete') && this.canSee(entry, user)
 
-  /** 0: may open it. -1, 5: why not. Nothing when there is no such file. */
+  /** Returns 0 if the user may open the file, else the reason (see `mark`), or null if there is no such file. */
   accessCode(pkid: string, user: SessionUser) {
     const entry = this.entries.get(pkid)
     if (!entry) return null
     if (entry.mark) return entry.mark
-    return this.canSee(entry, user) || this.wasShown(entry, user) ? 0 : 5
+    return this.canSee(entry, user) || this.canReadReference(entry, user) ? 0 : 5
   }
 
-  /** Whether a form or message that the user may read has the file. */
-  private wasShown(entry: StoredEntry, user: SessionUser) {
+  /** Whether the user may read a form or message that contains the file. */
+  private canReadReference(entry: StoredEntry, user: SessionUser) {
     const places = this.services.db
       .prepare('select place from file_places where file = ?')
       .all(storedName(pathOf(entry))) as { place: string }[]
     return places.some(({ place }) => this.services.access.canRead(place, user))
   }
 
-  private readable(pkid: string, user: SessionUser) {
+  private findReadable(pkid: string, user: SessionUser) {
     const entry = this.entries.get(pkid)
-    if (!entry || this.accessCode(pkid, user) !== 0) throw missing()
+    if (!entry || this.accessCode(pkid, user) !== 0) throw missingFile()
     return entry
   }
 
-  private changeable(pkid: string, user: SessionUser) {
+  private findChangeable(pkid: string, user: SessionUser) {
     const entry = this.entries.get(pkid)
-    if (!entry || !this.canSee(entry, user)) throw missing()
+    if (!entry || !this.canSee(entry, user)) throw missingFile()
     if (!this.canChange(entry, user)) throw new Refused('共享文件只能查看和下载')
     return entry
   }
 
-  /** The chat whose folder it is. */
+  /** Returns the chat if the entry is a chat's folder. */
   private chatOf({ place }: Pick<Entry, 'place'>) {
-    const top = parseAreaRoot(place)
-    return top?.listType === 4 && !top.isBin ? top.areaOwnerId : undefined
+    const root = parseAreaRoot(place)
+    return root?.listType === 4 && !root.isBin ? root.areaOwnerId : undefined
   }
 
   // ---- Chats
@@ -208,7 +201,7 @@ export class Drive {
       : undefined
   }
 
-  /** The one folder of a chat, made when it is first needed. */
+  /** Each chat has one folder, which is created on first use. */
   findOrCreateChatFolder(user: SessionUser, cooperateType: 1 | 2, target: string) {
     const { chat } = this.services
     const thread = this.threadOf(user, cooperateType, target)
@@ -220,13 +213,12 @@ export class Drive {
     )
   }
 
-  /** Refuses what belongs to a message that was recalled meanwhile. */
   checkNotRecalled(ID?: string) {
     if (ID && this.services.chat.threads.byId(ID)?.revoked) throw new Refused('消息已撤回')
   }
 
-  /** With a recalled message goes what was listed for it, also from the bin, unless a later one there shows it. */
-  private follow({ id, thread, seq }: MessageRow) {
+  /** Removes files of a recalled message, also from the bin. They stay if a later message of the chat contains them. */
+  private removeRecalled({ id, thread, seq }: MessageRow) {
     for (const entry of this.entries.list({ where: { message: id } })) {
       const later = this.services.chat.db.get<{ id: string }>(
         'select id from chat_message where thread = ? and seq > ? and revoked = 0 and instr(payload, ?) limit 1',
@@ -239,7 +231,7 @@ export class Drive {
     }
   }
 
-  /** A chat's folder is called after the group, or for each of two people after the other. */
+  /** Folders of chats are named after the group or the other person. */
   displayName(entry: Entry, { userCode }: SessionUser) {
     const thread = this.chatOf(entry)
     if (!thread) return entry.fileShowName
@@ -248,14 +240,13 @@ export class Drive {
     return threads.group(thread)?.name ?? profiles.of(other).nick
   }
 
-  /** The tops of the areas that the user may change. */
-  private ownTops({ userId, userCode, dept }: SessionUser): AreaRoot[] {
-    const tops = this.chatTops(userCode)
-    if (dept?.deptId) tops.push({ listType: 3, areaOwnerId: dept.deptId })
-    return [{ listType: 1, areaOwnerId: userId }, ...tops]
+  private changeableRoots({ userId, userCode, dept }: SessionUser): AreaRoot[] {
+    const roots = this.chatRoots(userCode)
+    if (dept?.deptId) roots.push({ listType: 3, areaOwnerId: dept.deptId })
+    return [{ listType: 1, areaOwnerId: userId }, ...roots]
   }
 
-  private chatTops(userCode: string): AreaRoot[] {
+  private chatRoots(userCode: string): AreaRoot[] {
     const views = this.services.chat.db.all<{ thread: string }>(
       'select thread from chat_view where user = ? and member = 1',
       userCode,
@@ -270,13 +261,13 @@ export class Drive {
     if (!listType && !parentPkid) return this.search(fileShowName, page, user)
     if (listType === 4 && !parentPkid) {
       const text = fileShowName.trim().toLowerCase()
-      const folders = this.entries.list({ where: { place: this.chatTops(user.userCode).map(toPlace) } })
+      const folders = this.entries.list({ where: { place: this.chatRoots(user.userCode).map(toPlace) } })
       return pageOf(
         folders.filter(folder => this.displayName(folder, user).toLowerCase().includes(text)),
         page,
       )
     }
-    const place = parentPkid ?? this.topFor(listType!, user)
+    const place = parentPkid ?? this.rootFor(listType!, user)
     if (parentPkid) {
       const folder = this.entries.get(parentPkid)
       if (!folder || !this.isLive(folder) || !this.canSee(folder, user))
@@ -289,7 +280,7 @@ export class Drive {
     })
   }
 
-  /** The user's own files from all areas and folders. */
+  /** Searches the user's own files in all areas and folders. */
   private search(text: string, page: PageQuery, user: SessionUser) {
     const own = { ownerId: user.userId, where: { fileShowName: { contains: text } } }
     const places = [...this.entries.countBy('place', own).keys()].filter(
@@ -298,9 +289,9 @@ export class Drive {
     return this.entries.page(page, { ...own, where: { ...own.where, place: places }, order: { sort: 'asc' } })
   }
 
-  /** All places whose files the user sees: the tops of the areas, and the folders below them. */
+  /** Returns all places whose files the user may see: areas, and the folders below. */
   placesOf(user: SessionUser) {
-    const places = [...this.ownTops(user).map(toPlace), this.topFor(2, user)]
+    const places = [...this.changeableRoots(user).map(toPlace), this.rootFor(2, user)]
     for (let above = places; above.length;) {
       above = this.entries.ids({ where: { place: above, sort: 0 } })
       places.push(...above)
@@ -308,14 +299,14 @@ export class Drive {
     return places
   }
 
-  /** "我的文件 / 合同" */
+  /** For example "我的文件 / 合同". */
   locationText(entry: Entry, user: SessionUser) {
     const { title } = areaRulesOf(this.areaOf(entry))
     const folder = this.entries.get(parentFolderId(entry.place) ?? '')
     return folder ? `${title} / ${this.displayName(folder, user)}` : title
   }
 
-  /** For questions. */
+  /** Returns the content and the file of a search result. */
   describe = (entry: StoredEntry, user: SessionUser) => {
     const by = this.services.people.nameOf(entry.createId)
     return {
@@ -324,26 +315,28 @@ export class Drive {
     }
   }
 
-  /** What was deleted in the areas that the user may change. */
+  /** Returns deleted files of all areas that the user may change. */
   listBin(page: PageQuery, user: SessionUser) {
-    const bins = { where: { place: this.ownTops(user).map(top => toPlace({ ...top, isBin: true })) } }
-    // Most chats have none, and what lies in a single bin comes in its order.
+    const bins = {
+      where: { place: this.changeableRoots(user).map(root => toPlace({ ...root, isBin: true })) },
+    }
+    // Leaves out empty bins: if a single one is left, the database can read its files in the order of an index.
     const place = [...this.entries.countBy('place', bins).keys()]
     return this.entries.page(page, { where: { place }, order: { deletedAt: 'desc' } })
   }
 
-  private topFor = (listType: CloudListType, user: SessionUser) =>
-    toPlace({ listType, areaOwnerId: this.ownersFor(user)[listType] })
+  private rootFor = (listType: CloudListType, user: SessionUser) =>
+    toPlace({ listType, areaOwnerId: this.areaOwnersFor(user)[listType] })
 
   // ---- Changes
 
-  /** The place that a request names, if the user may put something there. */
+  /** Returns the place that a request names. Throws if the user may not add files there. */
   resolveDestination(
     { listType, parentPkid, cooperateType = 1, cooperateAuther }: Destination,
     user: SessionUser,
   ) {
     if (parentPkid) {
-      const folder = this.changeable(parentPkid, user)
+      const folder = this.findChangeable(parentPkid, user)
       if (!isFolder(folder) || !this.isLive(folder)) throw new Refused('该文件夹不存在或您无权查看')
       return folder.id
     }
@@ -353,10 +346,10 @@ export class Drive {
     }
     if (!isAllowedInArea(listType, 'add')) throw new Refused('共享文件只能查看和下载')
     if (listType === 3 && !user.dept?.deptId) throw new Refused('您还没有加入部门')
-    return this.topFor(listType, user)
+    return this.rootFor(listType, user)
   }
 
-  add(entry: Omit<Entry, 'sort'>, { companyId, userId }: Maker, id?: string) {
+  add(entry: Omit<Entry, 'sort'>, { companyId, userId }: Owner, id?: string) {
     const sort = isFolder(entry) ? 0 : 1
     return this.entries.insert(
       { ...entry, sort },
@@ -369,7 +362,7 @@ export class Drive {
     return this.add({ fileShowName, place, fileType: 'list', filePath: '', fileSize: 0 }, user)
   }
 
-  /** Lists a stored file. Asked again after the answer was lost, it is the same entry. */
+  /** Adds a stored file to the drive. A retry returns the same entry. */
   addFile(file: Omit<Entry, 'sort' | 'place'>, place: string, user: SessionUser) {
     const { filePath } = file
     return (
@@ -378,17 +371,14 @@ export class Drive {
     )
   }
 
-  /** Lists a folder, known by its path, a second time with all it holds; for the same message once. */
+  /** Copies a folder by its path, with its content. A retry for the same message returns the same copy. */
   addFolderCopy(path: string, place: string, user: SessionUser, message?: string) {
-    const known =
+    const existing =
       message && this.entries.find({ ownerId: user.userId, where: { place, message, fileType: 'list' } })
-    return known || this.copy(folderPath.exec(path)?.[1] ?? '', place, user, { message })
+    return existing || this.copy(folderPath.exec(path)?.[1] ?? '', place, user, { message })
   }
 
-  /**
-   * Lists a file or a folder a second time. What lies in a folder by now follows between the requests of others:
-   * there may be thousands.
-   */
+  /** Copies a file or folder. Jobs copy the content of a folder, since there may be thousands of files. */
   copy(
     pkid: string,
     place: string,
@@ -396,24 +386,23 @@ export class Drive {
     { message, isApart = false }: { message?: string; isApart?: boolean },
   ) {
     const { companyId, userId } = user
-    const copying = { companyId, userId, isApart }
-    const entry = this.readable(pkid, user)
-    if (!this.canCopy(entry, copying)) throw new Refused('文件内容已不存在')
-    // Before the copy stands: it may lie in the folder itself.
-    const below = isFolder(entry) ? this.below(pkid) : []
-    const copy = this.addCopy(entry, copying, { place, message, fileShowName: this.displayName(entry, user) })
+    const options = { companyId, userId, isApart }
+    const entry = this.findReadable(pkid, user)
+    if (!this.canCopy(entry, options)) throw new Refused('文件内容已不存在')
+    // Read before the copy is added, since this may happen inside the copied folder.
+    const below = isFolder(entry) ? this.entriesBelow(pkid) : []
+    const copy = this.addCopy(entry, options, { place, message, fileShowName: this.displayName(entry, user) })
 
     const copies = new Map([[pkid, copy.id]])
     for (const { id } of below) copies.set(id, newId())
     const pairs = below.map(({ id, place }): Pair => [id, copies.get(id)!, copies.get(place)!])
-    const turns = []
-    while (pairs.length) turns.push(JSON.stringify([copying, ...pairs.splice(0, copiedAtOnce)]))
-    this.services.jobQueue.enqueueAll('drive copies', turns)
+    const batches = []
+    while (pairs.length) batches.push(JSON.stringify([options, ...pairs.splice(0, copyBatchSize)]))
+    this.services.jobQueue.enqueueAll('drive copies', batches)
     return copy
   }
 
-  /** All that lies in a folder and the folders below it. */
-  private below(folder: string) {
+  private entriesBelow(folder: string) {
     const levels = []
     for (let above = [folder]; above.length;) {
       const level = this.entries.pluck(['place', 'sort'], { where: { place: above }, isOldestFirst: true })
@@ -423,113 +412,116 @@ export class Drive {
     return levels.flat()
   }
 
-  private canCopy({ filePath, mark }: Entry, { isApart }: Copying) {
-    return !isApart || (!mark && (!storedName(filePath) || existsSync(this.fileAt(filePath))))
+  private canCopy({ filePath, mark }: Entry, { isApart }: CopyOptions) {
+    return !isApart || (!mark && (!storedName(filePath) || existsSync(this.diskPath(filePath))))
   }
 
   private addCopy(
     { fileShowName, fileType, filePath, fileSize, mark }: Entry,
-    { isApart, ...maker }: Copying,
+    { isApart, ...owner }: CopyOptions,
     own: Pick<Entry, 'place'> & Partial<Entry>,
     id?: string,
   ) {
-    const content = isApart && storedName(filePath) ? this.nameAgain(filePath) : filePath
-    return this.add({ fileShowName, fileType, filePath: content, fileSize, mark, ...own }, maker, id)
+    const content = isApart && storedName(filePath) ? this.linkContent(filePath) : filePath
+    return this.add({ fileShowName, fileType, filePath: content, fileSize, mark, ...own }, owner, id)
   }
 
-  /** Gives a stored content, which never changes, a second name: each ends by itself. */
-  private nameAgain(path: string) {
+  /** Adds a hard link to a stored file, whose content never changes. Each link can be deleted separately. */
+  private linkContent(path: string) {
     const name = `/files/${basename(path).replace(/^[0-9a-f]{32}/, randomBytes(16).toString('hex'))}`
     try {
-      linkSync(this.fileAt(path), this.fileAt(name))
+      linkSync(this.diskPath(path), this.diskPath(name))
     } catch {
-      // Disks know some ten thousand names for a content, or only one.
-      copyFileSync(this.fileAt(path), this.fileAt(name))
+      // File systems limit the number of hard links, or have none.
+      copyFileSync(this.diskPath(path), this.diskPath(name))
     }
     return name
   }
 
-  private fileAt = (path: string) => join(this.services.filesFolder, basename(path))
+  private diskPath = (path: string) => join(this.services.filesFolder, basename(path))
 
   rename(pkid: string, fileShowName: string, user: SessionUser) {
-    this.entries.change(this.ownEntry(pkid, user).id, { fileShowName })
+    this.entries.change(this.findOwn(pkid, user).id, { fileShowName })
   }
 
-  /** A new folder whose name was changed because the answer got lost. */
+  /** Renames the folder that an earlier submit of this form has created. */
   resubmitFolder(pkid: string, fileShowName: string, user: SessionUser) {
     const folder = this.entries.get(pkid)
     if (folder?.createId !== user.userId || !this.isLive(folder)) throw savedAlready()
     return this.entries.change(pkid, { fileShowName })!
   }
 
-  private ownEntry(pkid: string, user: SessionUser) {
-    const entry = this.changeable(pkid, user)
+  private findOwn(pkid: string, user: SessionUser) {
+    const entry = this.findChangeable(pkid, user)
     if (!isAllowedInArea(this.areaOf(entry), 'change')) throw new Refused('只能修改我的文件')
     return entry
   }
 
-  /** All of them are moved, or none. */
+  /** Moves all entries or, if one is refused, none. */
   move(pkids: string[], destination: Destination, user: SessionUser) {
     atomic(this.services.db, () => {
       const place = this.resolveDestination(destination, user)
       const above = new Set<string>()
       for (let at = parentFolderId(place); at; at = parentFolderId(this.entries.get(at)!.place)) above.add(at)
       for (const pkid of pkids) {
-        const { id } = this.ownEntry(pkid, user)
+        const { id } = this.findOwn(pkid, user)
         if (above.has(id)) throw new Refused('不能移动到自身或其子文件夹')
         this.entries.change(id, { place })
       }
     })
   }
 
-  /** All of them go into the bin, or none. */
+  /** Moves all entries into the bin or, if one is refused, none. */
   delete(pkids: string[], user: SessionUser) {
     const { db, now, jobQueue } = this.services
     atomic(db, () => {
       for (const pkid of pkids) {
-        const entry = this.changeable(pkid, user)
+        const entry = this.findChangeable(pkid, user)
         if (this.chatOf(entry)) throw new Refused('会话文件夹不能删除')
-        // Someone else was faster.
-        const top = this.topOf(entry)
-        if (!top || top.isBin) continue
-        const place = toPlace({ ...top, isBin: true })
+        // Entries that somebody else has already deleted are skipped.
+        const root = this.rootOf(entry)
+        if (!root || root.isBin) continue
+        const place = toPlace({ ...root, isBin: true })
         this.entries.change(pkid, { place, deletedFrom: entry.place, deletedAt: now() })
-        jobQueue.schedule('drive bin', pkid, now() + keptDays * 24 * 3600_000)
+        jobQueue.schedule('drive bin', pkid, now() + maxDaysInBin * 24 * 3600_000)
       }
     })
   }
 
-  /** Back to where it lay; if that is gone, to the top of its area, in a chat to its folder. */
+  /**
+   * Restores an entry from the bin. If its former folder is gone, it moves to the root of its area, or to the folder
+   * of its chat.
+   */
   restore(pkid: string, user: SessionUser) {
-    const entry = this.changeable(pkid, user)
-    const top = parseAreaRoot(entry.place)
-    if (!top?.isBin) return
-    const area = toPlace({ ...top, isBin: false })
-    const from = entry.deletedFrom ?? nowhere
-    const topFrom = this.topOf({ place: from })
-    const isThere = !!topFrom && toPlace(topFrom) === area
-    const chatFolder = top.listType === 4 ? this.entries.find({ where: { place: area } }) : undefined
-    const place = isThere ? from : (chatFolder?.id ?? area)
+    const entry = this.findChangeable(pkid, user)
+    const root = parseAreaRoot(entry.place)
+    if (!root?.isBin) return
+    const area = toPlace({ ...root, isBin: false })
+    const formerPlace = entry.deletedFrom ?? nowhere
+    const formerRoot = this.rootOf({ place: formerPlace })
+    const isThere = !!formerRoot && toPlace(formerRoot) === area
+    const chatFolder = root.listType === 4 ? this.entries.find({ where: { place: area } }) : undefined
+    const place = isThere ? formerPlace : (chatFolder?.id ?? area)
     this.entries.change(pkid, { place, deletedFrom: undefined, deletedAt: undefined })
     this.services.jobQueue.schedule('drive bin', pkid)
   }
 
   /**
-   * The content stays as long as a form or a message has it; so does its entry, by which they open it. What lies in
-   * a folder follows by itself, since there may be thousands: behind the copies that are still made of it, or in it.
+   * Deletes an entry. Its content stays while another entry, a form, a message or a group's avatar uses it. Jobs
+   * remove the files of a folder, which may be thousands, after all jobs that still copy them.
    */
   private removeForGood(pkid: string) {
     const entry = this.entries.get(pkid)
     if (!entry) return
     if (isFolder(entry)) this.services.jobQueue.enqueueLast('drive emptying', pkid)
-    if (this.isNeeded(entry)) this.entries.change(pkid, { place: nowhere })
+    if (this.isReferenced(entry)) this.entries.change(pkid, { place: nowhere })
     else this.entries.remove(pkid)
     const path = pathOf(entry)
     if (storedName(path) && !this.entries.count({ where: { filePath: [path, path.slice(1)] } }))
-      rmSync(this.fileAt(path), { force: true })
+      rmSync(this.diskPath(path), { force: true })
   }
 
-  private isNeeded(entry: StoredEntry) {
+  private isReferenced(entry: StoredEntry) {
     const file = storedName(pathOf(entry))
     return (
       !!file &&

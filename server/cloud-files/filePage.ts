@@ -3,7 +3,7 @@ import type { CloudFile } from '../../src/api/records/cloud'
 
 const hint = html`<p class="hint">这种文件不能在这里显示，请下载后打开。</p>`
 
-/** What a phone's browser shows by itself. Some of them show no PDF. */
+/** Shows the file if browsers can display its type. Some browsers show `hint` in place of a PDF. */
 function content(address: string, type: string) {
   if (/^(png|jpe?g|gif|webp|bmp)$/i.test(type)) return html`<img src="${address}" alt="" />`
   if (/^(mp4|webm|mov)$/i.test(type)) return html`<video src="${address}" controls playsinline></video>`
@@ -13,16 +13,15 @@ function content(address: string, type: string) {
   return hint
 }
 
-const size = (bytes: number) =>
+const sizeText = (bytes: number) =>
   bytes < 1024 * 1024 ? `${Math.ceil(bytes / 1024)} KB` : `${(bytes / 1024 / 1024).toFixed(1)} MB`
 
-/** The page that the app opens to view a file of the drive. */
 export const filePage = (
   { fileShowName, fileType, fileSize }: Pick<CloudFile, 'fileShowName' | 'fileType' | 'fileSize'>,
   address: string,
 ) => ({
   title: fileShowName,
-  subtitle: `${fileType.toUpperCase()} ${size(fileSize)}`,
+  subtitle: `${fileType.toUpperCase()} ${sizeText(fileSize)}`,
   action: html`<a class="button" href="${address}" download="${fileShowName}">下载</a>`,
   content: html`<main class="whole">${content(address, fileType)}</main>`,
 })

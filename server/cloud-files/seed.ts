@@ -23,7 +23,7 @@ const rooms = `会议室,楼层,可容纳人数,设备
 太湖,5 楼,4,白板
 `
 
-/** What the sample company shares with its people: a folder to read, and two files that show why some don't open. */
+/** Creates shared files of the sample company: a folder with two files to read, and two that can't be opened. */
 export function seedSharedFiles(services: Services, companyId: string) {
   const { people, filesFolder } = services
   if (!people.hasSamplePeople(companyId)) return
@@ -51,7 +51,10 @@ export function seedSharedFiles(services: Services, companyId: string) {
   add({ fileShowName: '董事会纪要.docx', fileType: 'docx', fileSize: 58_000, mark: 5, place: folder.id })
 }
 
-/** The other companies had them too. What people have put among them stays, with its folder. */
+/**
+ * Removes sample files that earlier versions created outside the sample company. Folders to which people have added
+ * files stay.
+ */
 export function removeSharedFiles(services: Services) {
   const { people, jobQueue } = services
   const { entries } = driveOf(services)

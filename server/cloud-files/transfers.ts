@@ -10,7 +10,7 @@ import { receiveFile, type Upload } from '../http/uploads'
 
 type Transfer = Omit<CloudTransferRecord, 'id' | 'fileUrl'> & { filePath: string }
 
-/** What people put into the drive: how far each upload is, and what has come. */
+/** Running and finished uploads to the drive. */
 export class Transfers {
   private readonly transfers
 
@@ -19,7 +19,7 @@ export class Transfers {
       fields: ['status'],
       orders: [['createId', { status: 'asc' }]],
     })
-    // They broke off when the server ended.
+    // Removes uploads that broke off when the server stopped.
     for (const { id } of this.transfers.list({ where: { status: 1 } })) this.transfers.remove(id)
   }
 
@@ -28,10 +28,7 @@ export class Transfers {
   page = (page: PageQuery, { userId }: SessionUser) =>
     this.transfers.page(page, { ownerId: userId, order: { status: 'asc' } })
 
-  /**
-   * Takes a file in, which `list` puts into the drive. What breaks off, is refused or came twice leaves nothing
-   * behind.
-   */
+  /** Receives a file, which `list` adds to the drive. Uploads that fail or are repeated leave nothing behind. */
   async receive(
     c: Context<RouteEnv>,
     { companyId, userId }: SessionUser,

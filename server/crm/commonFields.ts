@@ -1,18 +1,16 @@
 import { z } from 'zod'
 import { id, text } from '../http/fields'
 
-/** What the requests of customers, contracts, quotations and orders have in common. */
-
-/** The place of a choice in its list of options. */
-export const upTo = (most: number) => z.coerce.number().int().min(1).max(most)
-/** An option that may stay open. Forms send it as an empty text. */
-export const upToOrNone = (most: number) =>
+/** An integer from 1 to `max`. */
+export const upTo = (max: number) => z.coerce.number().int().min(1).max(max)
+/** For optional fields: an integer up to `max`, or an empty text. */
+export const upToOrNone = (max: number) =>
   z
-    .union([z.literal('').nullable(), z.coerce.number().int().min(0).max(most)])
+    .union([z.literal('').nullable(), z.coerce.number().int().min(0).max(max)])
     .optional()
     .transform(value => value || ('' as const))
 
-/** A place in degrees, or nowhere yet. */
+/** In degrees. Empty if no place is chosen. */
 export const coordinateOrNone = z
   .union([z.literal('').nullable(), z.coerce.number().min(-180).max(180)])
   .optional()
@@ -20,10 +18,10 @@ export const coordinateOrNone = z
 
 export const decision = z.object({
   approvalNodes: id,
-  /** 3 passes, 4 rejects. */
+  /** 3: passed, 4: rejected. */
   status: z.literal([3, 4]),
   remark: text(500),
 })
 
-/** A record that was loaded comes back with its version, which tells what its writer has read. */
+/** The version of the record that the user has edited. */
 export const version = z.coerce.number().optional()

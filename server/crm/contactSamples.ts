@@ -4,7 +4,7 @@ import { contactsOf } from './contacts'
 import { customersOf } from './customers'
 import { followUpsOf } from './followUps'
 
-/** Of the sample customers: a contact's name, sex, phone and post, and what was said with them. */
+/** By customer: name, sex, phone number and job title of a contact, and texts of follow-ups. */
 const samples: Record<string, [string, 1 | 2, string, string, string[]]> = {
   启明医疗: [
     '陆思齐',
@@ -20,7 +20,6 @@ const samples: Record<string, [string, 1 | 2, string, string, string[]]> = {
   江南建工: ['魏建国', 1, '13800010016', '项目经理', []],
 }
 
-/** The people at the sample customers, and the last talks with them. */
 export function seedContacts(services: Services, companyId: string) {
   if (!services.people.hasSamplePeople(companyId)) return
   const now = services.now()

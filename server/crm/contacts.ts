@@ -37,7 +37,7 @@ export type Contact = Omit<ContactForm, 'customerPersonnelId'>
 
 export const contactSearch = z.object({ customerId: idOrNone, personnelName: text(50) })
 
-/** The people at the customers. All colleagues read them, the customer's follower keeps them. */
+/** Contacts of the customers. All colleagues may read them. `canManageCustomer` says who may change them. */
 export class Contacts {
   readonly records
   private readonly find
@@ -61,7 +61,6 @@ export class Contacts {
   }
 
   list(me: SessionUser, { customerId, personnelName }: z.output<typeof contactSearch>): ListedContact[] {
-    // Forms ask before a customer is chosen.
     if (!customerId) return []
     const { id } = this.customers.find(me, customerId)
     return this.records
@@ -92,7 +91,7 @@ export class Contacts {
     ).id
   }
 
-  /** Refuses a contact of another customer. */
+  /** Refuses contacts of other customers. */
   check(customerId: string, contactId: string) {
     if (this.records.get(contactId)?.customerId !== customerId) throw new Refused('请选择该客户的联系人')
   }

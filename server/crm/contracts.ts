@@ -27,10 +27,10 @@ export const contractForm = z.object({
   salesman: id,
   customerId: id,
   contactsId: id,
-  /** "1" on paper, "2" signed electronically. */
+  /** "1": on paper, "2": signed electronically. */
   contractType: z.literal(['1', '2']),
   appendix: files.refine(Boolean, '请上传合同附件'),
-  /** One of the customer's contacts, or a name that somebody typed. */
+  /** The id of one of the customer's contacts, or a typed name. */
   signedOtherParty: requiredText(100),
   ourSignatory: id,
   contactInfoSignatory: requiredText(200),
@@ -56,12 +56,12 @@ type ContractSearch = z.output<typeof contractSearch>
 
 export const contractDecision = decision.extend({ contractId: id })
 
-/** The contracts with customers. All colleagues read them. Whoever asks is the first argument. */
+/** Contracts with customers. All colleagues may read them. */
 export class Contracts {
   readonly records
   readonly audits
   private readonly find
-  private readonly uses: ((contractId: string) => boolean)[] = []
+  private readonly usageChecks: ((contractId: string) => boolean)[] = []
 
   constructor(
     private readonly services: Services,
@@ -85,8 +85,8 @@ export class Contracts {
         paymentMethod,
       ],
     })
-    const about = ({ title, customerId }: Contract) => ({ name: title, customerId })
-    this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
+    const describe = ({ title, customerId }: Contract) => ({ name: title, customerId })
+    this.audits = new Audits(services, 'contract', this.records, describe, this.notifyOutcome)
     this.find = registerCustomerRecords(services, '合同', this.records, {
       change: this.canChange,
       dayField: 'dateSigned',
@@ -97,16 +97,15 @@ export class Contracts {
     inheritOpenRecords(services, '合同', this.records, { auditStatus: [1, 2] }, ({ salesman }) => salesman)
   }
 
-  /** Whoever names contracts in other records says here which are in use: these can't be deleted. */
+  /** Contracts can't be deleted while one of these checks returns true. */
   addUsageCheck(isUsed: (contractId: string) => boolean) {
-    this.uses.push(isUsed)
+    this.usageChecks.push(isUsed)
   }
 
   private canChange = (contract: Stored<Contract>, me: SessionUser) =>
     this.customers.canChangeRecord(me, contract, contract.salesman)
 
-  /** The contract, if the caller may change it. */
-  private own(me: SessionUser, id: string) {
+  private findToChange(me: SessionUser, id: string) {
     const contract = this.find(me, id)
     if (!this.canChange(contract, me)) throw new Refused('您不能修改该合同')
     return contract
@@ -136,7 +135,6 @@ export class Contracts {
     }
   }
 
-  /** Those of a customer by name, for choosing one. */
   names = ({ companyId }: SessionUser, customerId: string) =>
     this.records
       .pluck(['title'], { companyId, where: { customerId } })
@@ -165,28 +163,29 @@ export class Contracts {
     }
   }
 
-  /** `added`: the form comes again with another text, and this is what it has added. */
-  save(me: SessionUser, { contractId, version, ...form }: ContractForm, added?: string) {
-    const former = contractId ? this.own(me, contractId) : this.audits.findResubmitted(added)
-    if (former && former.auditStatus > 1) throw new Refused('审核已开始，合同不能修改')
-    if (former) this.audits.checkVersion(former, version)
+  /** `resubmittedId`: the contract that an earlier submit of this form has created. */
+  save(me: SessionUser, { contractId, version, ...form }: ContractForm, resubmittedId?: string) {
+    const previous = contractId
+      ? this.findToChange(me, contractId)
+      : this.audits.findResubmitted(resubmittedId)
+    if (previous && previous.auditStatus > 1) throw new Refused('审核已开始，合同不能修改')
+    if (previous) this.audits.checkVersion(previous, version)
     const { id: customerId } = this.customers.find(
       me,
-      contractId && former ? former.customerId : form.customerId,
+      contractId && previous ? previous.customerId : form.customerId,
     )
     this.contacts.check(customerId, form.contactsId)
     if (this.contacts.nameOf(form.signedOtherParty)) this.contacts.check(customerId, form.signedOtherParty)
-    this.customers.checkColleague(me, form.salesman, former?.salesman)
-    this.customers.checkColleague(me, form.ourSignatory, former?.ourSignatory)
-    return this.audits.save(me, { ...form, customerId }, former)
+    this.customers.checkColleague(me, form.salesman, previous?.salesman)
+    this.customers.checkColleague(me, form.ourSignatory, previous?.ourSignatory)
+    return this.audits.save(me, { ...form, customerId }, previous)
   }
 
   decide(me: SessionUser, id: string, decision: Decision) {
     this.audits.decide(me, this.find(me, id), decision)
   }
 
-  /** Its creator and its salesman hear whether it was passed. */
-  private tellOutcome = ({ id, title, createId, salesman, audit, auditStatus }: Stored<Contract>) => {
+  private notifyOutcome = ({ id, title, createId, salesman, audit, auditStatus }: Stored<Contract>) => {
     const isPassed = auditStatus === 3
     const rejectMsg = audit.entries.find(({ decision }) => decision === 'rejected')?.remark
     const data = { title, status: isPassed ? 2 : 3, rejectMsg, contractId: id }
@@ -195,8 +194,8 @@ export class Contracts {
   }
 
   remove(me: SessionUser, id: string) {
-    if (this.own(me, id).auditStatus !== 0) throw new Refused('只能删除无需审核的合同')
-    if (this.uses.some(isUsed => isUsed(id))) throw new Refused('已有订单关联该合同，不能删除')
+    if (this.findToChange(me, id).auditStatus !== 0) throw new Refused('只能删除无需审核的合同')
+    if (this.usageChecks.some(isUsed => isUsed(id))) throw new Refused('已有订单关联该合同，不能删除')
     this.records.remove(id)
   }
 }

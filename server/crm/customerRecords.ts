@@ -7,8 +7,8 @@ import type { Services } from '../services'
 import { customersOf } from './customers'
 
 /**
- * Whoever reads a customer reads these records of it, which questions find as this kind. Whoever changes it changes
- * them, unless the kind says otherwise. Yields the function that finds one for whoever asks, or refuses.
+ * Registers records that belong to customers, for permissions and searches. By default, the permissions for the
+ * customer apply. Returns a function that finds a record, or refuses.
  */
 export function registerCustomerRecords<T extends { customerId: string }>(
   services: Services,
@@ -16,7 +16,7 @@ export function registerCustomerRecords<T extends { customerId: string }>(
   records: Records<T>,
   {
     change,
-    ...shown
+    ...searchConfig
   }: Pick<SearchConfig<T>, 'dayField' | 'state' | 'show'> & {
     change?: (record: Stored<T>, user: SessionUser) => boolean
   } = {},
@@ -28,14 +28,14 @@ export function registerCustomerRecords<T extends { customerId: string }>(
     read: ({ customerId }, user) => access.canRead(customerId, user),
     change: change ?? (({ customerId }, user) => access.canChange(customerId, user)),
   })
-  search.add(kind, { records, readable: customers.readable, ...shown })
+  search.add(kind, { records, readable: customers.readable, ...searchConfig })
 
-  const ofRenamed = `${kind} of renamed customer`
+  const renameJob = `${kind} of renamed customer`
   customers.onRename(customerId =>
-    jobQueue.enqueueAll(ofRenamed, records.ids({ where: { customerId } } as Filter<T>)),
+    jobQueue.enqueueAll(renameJob, records.ids({ where: { customerId } } as Filter<T>)),
   )
-  // Saved again, it is found by the new name.
-  jobQueue.on(ofRenamed, id => records.change(id, {}))
+  // Saving a record updates the customer's name in its search texts.
+  jobQueue.on(renameJob, id => records.change(id, {}))
 
   return (me: SessionUser, id: string) => {
     const record = records.get(id)

@@ -4,7 +4,7 @@ import type { Services } from '../services'
 import { auditorRecords, withDecisions, type AuditKind, type Audited } from './audits'
 import { customersOf } from './customers'
 
-/** Who audits in the first company, by their posts. */
+/** Job titles whose holders are auditors in the sample company. */
 const auditors: Record<AuditKind, string[]> = {
   customer: ['市场经理'],
   quotation: ['市场经理'],
@@ -14,7 +14,7 @@ const auditors: Record<AuditKind, string[]> = {
 
 type Outcome = 'none' | 'waiting' | 'passed' | 'rejected'
 
-/** Name, type, industry, size, progress, stars, city, address, who follows it, and what became of its audit. */
+/** Name, type, industry, size, progress, stars, city, address, salesperson, and the outcome of the audit. */
 const samples: [
   string,
   string,
@@ -42,7 +42,6 @@ const samples: [
 const regionOf = (name: string) =>
   regions.flatMap(region => [...(region.child ?? []), region]).find(region => region.name.startsWith(name))!
 
-/** Customers in every state, and some in the public pool. */
 export function seedCustomers(services: Services, companyId: string) {
   const { people, now } = services
   if (!people.hasSamplePeople(companyId)) return
@@ -55,9 +54,11 @@ export function seedCustomers(services: Services, companyId: string) {
   const industries = dictionaries.get('industry')!
   for (const [index, sample] of samples.entries()) {
     const [customerName, type, industry, scale, progress, stars, city, address, follower, outcome] = sample
-    const asked = outcome === 'none' ? none : audits.startAudit(companyId)
-    const audited =
-      outcome === 'passed' || outcome === 'rejected' ? withDecisions(asked, outcome, '缺少营业执照') : asked
+    const newAudit = outcome === 'none' ? none : audits.startAudit(companyId)
+    const decidedAudit =
+      outcome === 'passed' || outcome === 'rejected'
+        ? withDecisions(newAudit, outcome, '缺少营业执照')
+        : newAudit
     const { srId, lat, lng } = regionOf(city)
     const ownerId = people.byUserName(follower ?? 'huangyt').userId
     records.insert(
@@ -86,7 +87,7 @@ export function seedCustomers(services: Services, companyId: string) {
         facsimile: '',
         mainProducts: '',
         follower: follower ? ownerId : '',
-        ...audited,
+        ...decidedAudit,
       },
       { companyId, ownerId, createdAt: now() - (samples.length - index) * 3 * 86_400_000 },
     )

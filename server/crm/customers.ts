@@ -16,7 +16,7 @@ import { defineDomain, type Services } from '../services'
 import { Audits, auditStatusSearch, responsiblePeople, type Audited, type Decision } from './audits'
 import { decision, coordinateOrNone, upToOrNone, upTo } from './commonFields'
 
-/** Yuan as they were typed, or nothing. */
+/** An amount in yuan as the user typed it, or empty. */
 const capital = z.preprocess(value => (typeof value === 'number' ? String(value) : value), text(20))
 
 export const customerForm = z.object({
@@ -48,17 +48,17 @@ export const customerForm = z.object({
 })
 type CustomerForm = z.output<typeof customerForm>
 
-const number = z.coerce.number().optional()
+const optionalNumber = z.coerce.number().optional()
 export const customerSearch = listQuery({
   queryType: z.coerce.number(),
   customerName: z.string().max(100).optional(),
   customerTypeId: id.optional(),
-  scale: number,
-  sourceId: number,
+  scale: optionalNumber,
+  sourceId: optionalNumber,
   industry: id.optional(),
-  progress: number,
-  latitude: number,
-  longitude: number,
+  progress: optionalNumber,
+  latitude: optionalNumber,
+  longitude: optionalNumber,
 })
 type CustomerSearch = z.output<typeof customerSearch>
 
@@ -66,19 +66,18 @@ export const customerDecision = decision.extend({ customerId: id })
 export const handoverForm = z.object({ customerId: id, followUpPersonId: id })
 
 export interface Customer extends Audited, Omit<CustomerForm, 'customerId' | 'followUpPerson'> {
-  /** The `userId` of who follows it; empty in the public pool. */
+  /** The `userId` of the responsible colleague. Empty if the customer can be claimed. */
   follower: string
 }
 
-/** What a customer's card counts. */
-type Count = 'orderNumber' | 'quotationNumber' | 'contractNumber' | 'personnelNumber'
+/** Totals on a customer's card. */
+type CountField = 'orderNumber' | 'quotationNumber' | 'contractNumber' | 'personnelNumber'
 type Countable = Pick<Records<{ customerId: string }>, 'countBy'>
 
-/** A type with all below it. */
-const typesFrom = (id: string, types = customerTypes): string[] =>
+const withSubtypes = (id: string, types = customerTypes): string[] =>
   types.flatMap(type => {
-    const below = (type.childList ?? []).map(child => child.id)
-    return type.id === id ? [id, ...below] : below.includes(id) ? [id] : []
+    const childIds = (type.childList ?? []).map(child => child.id)
+    return type.id === id ? [id, ...childIds] : childIds.includes(id) ? [id] : []
   })
 const allTypes = customerTypes.flatMap(type => [type, ...(type.childList ?? [])])
 const typeName = (id: string) => allTypes.find((type: CustomerType) => type.id === id)?.name ?? ''
@@ -92,16 +91,16 @@ const regionNames = new Map(
   ]),
 )
 
-/** In whole metres, if it is known where the customer is. */
-const metresTo = (here: Coordinates, { latitude, longitude }: Customer) =>
-  latitude && longitude ? Math.round(distanceBetween(here, { latitude, longitude })) : undefined
+/** Rounded. Undefined if the customer's location isn't known. */
+const distanceInMetres = (userLocation: Coordinates, { latitude, longitude }: Customer) =>
+  latitude && longitude ? Math.round(distanceBetween(userLocation, { latitude, longitude })) : undefined
 
-/** The company's customers. All colleagues read them, their follower works on them. Whoever asks is the first argument. */
+/** The company's customers. All colleagues may read them. */
 export class Customers {
   readonly records
   readonly audits
-  private readonly counted = new Map<Count, Countable>()
-  private readonly renamed: ((customerId: string) => void)[] = []
+  private readonly countedRecords = new Map<CountField, Countable>()
+  private readonly renameHandlers: ((customerId: string) => void)[] = []
 
   constructor(private readonly services: Services) {
     const { db, access } = services
@@ -129,12 +128,12 @@ export class Customers {
     this.audits = new Audits(services, 'customer', this.records, ({ id, customerName, follower }) => ({
       name: customerName,
       customerId: id,
-      responsible: follower,
+      responsibleId: follower,
     }))
     access.add('customer', {
       find: id => this.records.get(id),
-      read: this.isOfCompany,
-      change: (customer, { userId }) => this.isStaff(customer, userId),
+      read: this.canRead,
+      change: (customer, { userId }) => this.canManage(customer, userId),
     })
     inherit(services, '客户', this.records, {
       openRecords: follower => ({ ownerId: undefined, where: { follower } }),
@@ -149,51 +148,52 @@ export class Customers {
     })
   }
 
-  /** Lists of customers say how many of these records each of them has. */
-  addCount(name: Count, records: Countable) {
-    this.counted.set(name, records)
+  /** Makes lists show how many of these records each customer has. */
+  addCount(name: CountField, records: Countable) {
+    this.countedRecords.set(name, records)
   }
 
-  /** For what searches find by its customer's name. */
-  onRename(follow: (customerId: string) => void) {
-    this.renamed.push(follow)
+  /** Calls `onRenamed` after a customer was renamed, since searches find other records by the customer's name. */
+  onRename(onRenamed: (customerId: string) => void) {
+    this.renameHandlers.push(onRenamed)
   }
 
-  private isOfCompany = ({ companyId }: Stored<Customer>, { companyId: ownCompanyId, userId }: SessionUser) =>
+  private canRead = ({ companyId }: Stored<Customer>, { companyId: ownCompanyId, userId }: SessionUser) =>
     companyId === ownCompanyId && this.services.people.isColleague(userId, ownCompanyId)
 
-  /** What searches find of the customers, and of all that belongs to them. */
+  /** Search filter for customers, the records that belong to them, and products. */
   readable = ({ companyId, userId }: SessionUser) =>
     this.services.people.isColleague(userId, companyId) ? { companyId } : []
 
-  /** Orders, contracts and quotations are changed by their creator or keeper, whose they are, and who follows the customer. */
+  /**
+   * Whether the user may change an order, contract or quotation: as its creator, responsible person or successor, or
+   * as the one responsible for the customer.
+   */
   canChangeRecord = (
     { userId }: SessionUser,
     { createId, customerId, keeper }: Pick<Audited, 'keeper'> & { createId: string; customerId: string },
-    responsible: string,
-  ) => [createId, responsible, keeper, this.records.get(customerId)?.follower].includes(userId)
+    responsibleId: string,
+  ) => [createId, responsibleId, keeper, this.records.get(customerId)?.follower].includes(userId)
 
-  private isStaff = ({ follower, auditStatus }: Stored<Customer>, userId: string) =>
+  private canManage = ({ follower, auditStatus }: Stored<Customer>, userId: string) =>
     canManageCustomer({ followUpPersonId: follower, status: auditStatus }, userId)
 
-  /** A customer of the caller's company. */
   find(me: SessionUser, id: string) {
     const customer = this.records.get(id)
-    if (!customer || !this.isOfCompany(customer, me)) throw new Refused('该客户不存在或您无权查看')
+    if (!customer || !this.canRead(customer, me)) throw new Refused('该客户不存在或您无权查看')
     return customer
   }
 
-  /** The customer, if the caller may work on it: its contacts, follow-ups and interests are the follower's. */
+  /** Returns the customer if the user may change its contacts, follow-ups and intended products, or refuses. */
   findToManage(me: SessionUser, id: string) {
     const customer = this.find(me, id)
-    if (!this.isStaff(customer, me.userId)) throw new Refused('只有该客户的跟进人可以操作')
+    if (!this.canManage(customer, me.userId)) throw new Refused('只有该客户的跟进人可以操作')
     return customer
   }
 
-  /** The customer's name, for records that belong to it. */
   nameOf = (id: string) => this.records.get(id)?.customerName ?? ''
 
-  private filterOf(me: SessionUser, queryType: number): Filter<Customer> {
+  private filterForTab(me: SessionUser, queryType: number): Filter<Customer> {
     const companyId = me.companyId
     if (queryType === 7) return { companyId, where: { follower: '' } }
     if (queryType !== 6) return this.audits.filterForTab(me, queryType)
@@ -202,40 +202,46 @@ export class Customers {
   }
 
   list(me: SessionUser, { queryType, latitude, longitude, ...search }: CustomerSearch) {
-    const here = latitude && longitude ? { latitude, longitude } : undefined
+    const userLocation = latitude && longitude ? { latitude, longitude } : undefined
     const { customerName, customerTypeId, scale, sourceId, industry, progress, ...page } = search
-    const filter = this.filterOf(me, queryType)
-    const types = customerTypeId && typesFrom(customerTypeId)
+    const filter = this.filterForTab(me, queryType)
+    const types = customerTypeId && withSubtypes(customerTypeId)
     const where = { ...filter.where, scale, sourceId, industry, progress }
     const { list, total } = this.records.page(page, {
       ...filter,
       where: { ...where, customerName: { contains: customerName }, ...(types && { customerTypeId: types }) },
     })
     const ids = list.map(({ id }) => id)
-    const counts = [...this.counted].map(
+    const counts = [...this.countedRecords].map(
       ([name, records]) => [name, records.countBy('customerId', { where: { customerId: ids } })] as const,
     )
     return {
       list: list.map(customer => ({
         ...this.show(customer),
         ...Object.fromEntries(counts.map(([name, numbers]) => [name, numbers.get(customer.id) ?? 0])),
-        distance: here && metresTo(here, customer),
+        distance: userLocation && distanceInMetres(userLocation, customer),
       })),
       total,
     }
   }
 
   badges(me: SessionUser) {
-    return [...this.audits.badges(me), { tipType: '4', tipCount: this.records.count(this.filterOf(me, 7)) }]
+    return [
+      ...this.audits.badges(me),
+      { tipType: '4', tipCount: this.records.count(this.filterForTab(me, 7)) },
+    ]
   }
 
-  /** All of them by name, for choosing one. Of 20,000 some are read at a time: other requests get their turn. */
+  /**
+   * Returns the names of all customers, to choose from. There may be 20,000, so other requests are answered in
+   * between.
+   */
   async names({ companyId }: SessionUser) {
     const names: Pick<CrmCustomer, 'customerId' | 'customerName'>[] = []
     const size = 1000
     for (let start = 0; start === names.length; start += size) {
       await yieldIfNeeded(5)
-      // The oldest first: what is added meanwhile moves none of them.
+      // Oldest first, so that customers added in the meantime don't shift the batches.
       const filter = { companyId, isOldestFirst: true }
       for (const { id, customerName } of this.records.pluck(['customerName'], filter, { start, size }))
         names.push({ customerId: id, customerName })
@@ -262,8 +268,8 @@ export class Customers {
     }
   }
 
-  /** `added`: the form comes again with another text, and this is what it has added. */
-  save(me: SessionUser, { customerId, followUpPerson, ...form }: CustomerForm, added?: string) {
+  /** `resubmittedId`: the customer that an earlier submit of this form has created. */
+  save(me: SessionUser, { customerId, followUpPerson, ...form }: CustomerForm, resubmittedId?: string) {
     const follower = followUpPerson || me.userId
     this.checkColleague(me, follower)
     if (!typeName(form.customerTypeId)) throw new Refused('请选择客户类型')
@@ -272,22 +278,23 @@ export class Customers {
     if (!regionNames.has(form.region)) throw new Refused('请选择所属区域')
     const fields = { ...form, follower }
     if (!customerId) {
-      const id = this.audits.save(me, fields, this.audits.findResubmitted(added))
-      this.tellFollower(me, id)
+      const id = this.audits.save(me, fields, this.audits.findResubmitted(resubmittedId))
+      this.notifyFollower(me, id)
       return id
     }
-    // What was passed stays as its auditors have read it.
-    const former = this.findToManage(me, customerId)
-    if (former.auditStatus !== 0) throw new Refused('审核通过的客户不能修改')
+    // Customers with an audit can't be changed: they stay as the auditors have read them.
+    const previous = this.findToManage(me, customerId)
+    if (previous.auditStatus !== 0) throw new Refused('审核通过的客户不能修改')
     this.records.change(customerId, fields)
-    this.tellFollower(me, customerId)
-    if (fields.customerName !== former.customerName) for (const follow of this.renamed) follow(customerId)
+    this.notifyFollower(me, customerId)
+    if (fields.customerName !== previous.customerName)
+      for (const onRenamed of this.renameHandlers) onRenamed(customerId)
     return customerId
   }
 
-  /** Who is put into a record works here; who has left since stays in it. */
-  checkColleague({ companyId }: SessionUser, userId: string, former?: string) {
-    if (userId !== former && !this.services.people.isColleague(userId, companyId))
+  /** Refuses users who aren't colleagues, except `previous`, who may have left since the last save. */
+  checkColleague({ companyId }: SessionUser, userId: string, previous?: string) {
+    if (userId !== previous && !this.services.people.isColleague(userId, companyId))
       throw new Refused('请选择用户')
   }
 
@@ -295,7 +302,7 @@ export class Customers {
     this.audits.decide(me, this.find(me, id), decision)
   }
 
-  private followed(me: SessionUser, id: string) {
+  private findFollowed(me: SessionUser, id: string) {
     const customer = this.find(me, id)
     if (customer.follower !== me.userId) throw new Refused('只有该客户的跟进人可以操作')
     return customer
@@ -303,22 +310,22 @@ export class Customers {
 
   handOver(me: SessionUser, id: string, follower: string) {
     this.checkColleague(me, follower)
-    this.records.change(this.followed(me, id).id, { follower })
-    this.tellFollower(me, id)
+    this.records.change(this.findFollowed(me, id).id, { follower })
+    this.notifyFollower(me, id)
   }
 
-  /** Whoever has entered the customer, or followed it until now, has given it away. */
-  private tellFollower({ userId, nickName }: SessionUser, id: string) {
+  /** Tells the customer's new `follower` that this user has handed over the customer. */
+  private notifyFollower({ userId, nickName }: SessionUser, id: string) {
     const { follower, customerName } = this.records.get(id)!
     if (follower !== userId)
       this.services.chat.write(follower, `${nickName}已将客户“${customerName}”转交给您`)
   }
 
   release(me: SessionUser, id: string) {
-    this.records.change(this.followed(me, id).id, { follower: '' })
+    this.records.change(this.findFollowed(me, id).id, { follower: '' })
   }
 
-  /** Of two at once the first one gets it. */
+  /** If two users claim a customer at once, the first one gets it. */
   claim(me: SessionUser, id: string) {
     const { follower } = this.find(me, id)
     if (follower === me.userId) return

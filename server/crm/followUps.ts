@@ -25,7 +25,7 @@ type FollowUp = Omit<FollowUpForm, 'customerFollowRecordId'>
 export const followUpSearch = listQuery({ customerId: id, followContent: text(100) })
 type FollowUpSearch = z.output<typeof followUpSearch>
 
-/** What was said and done with the customers. All colleagues read it, the customer's follower writes it. */
+/** Notes of talks with customers. All colleagues may read them. `canManageCustomer` says who may change them. */
 class FollowUps {
   readonly records
 
@@ -65,8 +65,7 @@ class FollowUps {
     return { list: list.map(show), total }
   }
 
-  /** The record, if the caller may change it. */
-  private own(me: SessionUser, id: string) {
+  private findToChange(me: SessionUser, id: string) {
     const record = this.records.get(id)
     if (!record) throw new Refused('该跟进记录已删除')
     this.customers.findToManage(me, record.customerId)
@@ -74,11 +73,11 @@ class FollowUps {
   }
 
   save(me: SessionUser, { customerFollowRecordId, customerId, ...form }: FollowUpForm) {
-    const former = customerFollowRecordId ? this.own(me, customerFollowRecordId) : undefined
-    const customer = this.customers.findToManage(me, former?.customerId ?? customerId)
+    const previous = customerFollowRecordId ? this.findToChange(me, customerFollowRecordId) : undefined
+    const customer = this.customers.findToManage(me, previous?.customerId ?? customerId)
     this.contacts.check(customer.id, form.customerContactPerson)
-    this.customers.checkColleague(me, form.followPersonId, former?.followPersonId)
-    if (former) return this.records.change(former.id, form)!.id
+    this.customers.checkColleague(me, form.followPersonId, previous?.followPersonId)
+    if (previous) return this.records.change(previous.id, form)!.id
     return this.records.insert(
       { ...form, customerId: customer.id },
       { companyId: customer.companyId, ownerId: me.userId, createdAt: this.services.now() },
@@ -86,7 +85,7 @@ class FollowUps {
   }
 
   remove(me: SessionUser, id: string) {
-    this.records.remove(this.own(me, id).id)
+    this.records.remove(this.findToChange(me, id).id)
   }
 }
 

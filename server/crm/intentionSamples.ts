@@ -3,7 +3,7 @@ import { customersOf } from './customers'
 import { intentionsOf } from './intentions'
 import { productsOf } from './products'
 
-/** Customer, product, how much it is wanted, and why. */
+/** Customer, product, level of interest, and reason. */
 const samples: [string, string, 1 | 2 | 3, string][] = [
   ['启明医疗', '会议平板', 2, '示教室两台，要能书写'],
   ['启明医疗', '视频会议终端', 1, '远程会诊用'],

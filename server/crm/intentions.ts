@@ -23,7 +23,10 @@ export const intentionSearch = listQuery({
   intentionLevel: z.coerce.number().optional(),
 })
 
-/** What the customers may buy. All colleagues read it, the customer's follower keeps it. */
+/**
+ * Products that customers may want to buy. All colleagues may read them. `canManageCustomer` says who may change
+ * them.
+ */
 class Intentions {
   readonly records
 
@@ -43,7 +46,6 @@ class Intentions {
     registerCustomerRecords(services, '意向产品', this.records)
   }
 
-  /** Those of a customer, or of the whole company. */
   list(
     me: SessionUser,
     { customerId, productName, intentionLevel, ...page }: z.output<typeof intentionSearch>,
@@ -58,8 +60,10 @@ class Intentions {
       companyId,
       where: { customerId, productId, intentionLevel },
     })
-    const known = new Map(products.getMany(list.map(each => each.productId)).map(each => [each.id, each]))
-    return { list: list.map(intention => this.show(intention, known.get(intention.productId))), total }
+    const productsById = new Map(
+      products.getMany(list.map(each => each.productId)).map(each => [each.id, each]),
+    )
+    return { list: list.map(intention => this.show(intention, productsById.get(intention.productId))), total }
   }
 
   private show(
@@ -79,18 +83,17 @@ class Intentions {
     return this.show(intention)
   }
 
-  /** The products that need not be offered to a customer any more. */
   intendedProductIds = (me: SessionUser, customerId: string) =>
     this.records
       .list({ where: { customerId: this.customers.find(me, customerId).id } })
       .map(({ productId }) => productId)
 
-  /** A customer has one intention for each product. */
+  /** A customer has at most one intention to buy for each product. Saving it again replaces it. */
   save(me: SessionUser, form: Intention) {
     const customer = this.customers.findToManage(me, form.customerId)
     this.products.get(me, form.productId)
-    const known = this.find(customer.id, form.productId)
-    if (known) this.records.change(known.id, form)
+    const existing = this.find(customer.id, form.productId)
+    if (existing) this.records.change(existing.id, form)
     else
       this.records.insert(form, {
         companyId: customer.companyId,

@@ -12,10 +12,10 @@ const day = 86_400_000
 
 type Outcome = 'none' | 'waiting' | 'underway' | 'passed' | 'rejected'
 
-/** Customer, name, who sells, what it is about, days since then, and what became of the audit. */
-type Sample<About> = [string, string, string, About, number, Outcome]
+/** Customer, name, seller, content, days ago, and the outcome of the audit. */
+type Sample<Content> = [string, string, string, Content, number, Outcome]
 
-/** With their amounts. */
+/** `Content` is the amount. */
 const contracts: Sample<number>[] = [
   ['启明医疗', '会议室改造合同', 'liusy', 86000, 24, 'passed'],
   ['远山物流', '视频会议年度合同', 'zhengkx', 158000, 12, 'underway'],
@@ -24,7 +24,7 @@ const contracts: Sample<number>[] = [
   ['绿野酒店', '宴会厅投屏合同', 'linxm', 23000, 3, 'rejected'],
 ]
 
-/** With stock codes, numbers and prices. */
+/** `Content` is a list of stock codes, quantities and prices. */
 const quotations: Sample<[string, number, number][]>[] = [
   [
     '启明医疗',
@@ -52,16 +52,15 @@ const quotations: Sample<[string, number, number][]>[] = [
   ['绿野酒店', '宴会厅投屏报价', 'linxm', [['WP-1', 6, 299]], 4, 'rejected'],
 ]
 
-/** What the sample customers were offered, and what was agreed with them, in every state. */
 export function seedOffers(services: Services, companyId: string) {
   const { people, now, filesFolder } = services
   if (!people.hasSamplePeople(companyId)) return
   let clock = now()
-  const then = forSamples(services, () => clock)
-  const customerCalled = (customerName: string) =>
-    customersOf(then).records.find({ companyId, where: { customerName } })?.id ?? ''
+  const sampleServices = forSamples(services, () => clock)
+  const customerIdOf = (customerName: string) =>
+    customersOf(sampleServices).records.find({ companyId, where: { customerName } })?.id ?? ''
 
-  function settle(offers: Contracts | Quotations, id: string, outcome: Outcome) {
+  function decideAudit(offers: Contracts | Quotations, id: string, outcome: Outcome) {
     const auditors = offers.get(people.byUserName('zhoumy'), id).auditVoList
     const decided = { none: 0, waiting: 0, underway: 1, passed: auditors.length, rejected: 1 }[outcome]
     for (const { approvalPersonId, approvalNodes } of auditors.slice(0, decided))
@@ -73,25 +72,25 @@ export function seedOffers(services: Services, companyId: string) {
   }
 
   for (const [customerName, quotationName, bidder, lines, days, outcome] of quotations) {
-    const customerId = customerCalled(customerName)
+    const customerId = customerIdOf(customerName)
     if (!customerId) continue
     clock = now() - days * day
     const details = lines.map(([sku, number, unitPrice]) => {
-      const { id } = productsOf(then).packages.find({ companyId, where: { sku } })!
+      const { id } = productsOf(sampleServices).packages.find({ companyId, where: { sku } })!
       return { packageId: id, number, unitPrice, discription: '' }
     })
     const seller = people.byUserName(bidder)
     const form = { quotationId: '', quotationName, customerId, bidder: seller.userId, details, remark: '' }
-    settle(quotationsOf(then), quotationsOf(then).save(seller, form), outcome)
+    decideAudit(quotationsOf(sampleServices), quotationsOf(sampleServices).save(seller, form), outcome)
   }
 
   for (const [index, [customerName, title, salesman, amount, days, outcome]] of contracts.entries()) {
-    const customerId = customerCalled(customerName)
-    const contact = contactsOf(then).records.find({ where: { customerId } })
+    const customerId = customerIdOf(customerName)
+    const contact = contactsOf(sampleServices).records.find({ where: { customerId } })
     if (!contact) continue
     clock = now() - days * day
     const seller = people.byUserName(salesman)
-    const id = contractsOf(then).save(seller, {
+    const id = contractsOf(sampleServices).save(seller, {
       contractId: '',
       title,
       contractCode: `HT${1001 + index}`,
@@ -108,9 +107,9 @@ export function seedOffers(services: Services, companyId: string) {
       paymentDate: formatDate(clock + 60 * day, 'YYYY-MM-DD'),
       amount,
     })
-    settle(contractsOf(then), id, outcome)
+    decideAudit(contractsOf(sampleServices), id, outcome)
     if (outcome === 'none')
-      contractsOf(then).records.change(id, {
+      contractsOf(sampleServices).records.change(id, {
         audit: newRound({ rule: 'all', auditorIds: [] }),
         auditStatus: 0,
       })

@@ -5,7 +5,7 @@ import { Refused } from '../http/responses'
 import { id, text } from '../http/fields'
 import type { Products } from './products'
 
-/** The lines of an order or a quotation as phones send them: what the catalogue says of a package is read there. */
+/** The lines of an order or a quotation, as phones send them. Other data of the product comes from the catalogue. */
 export const orderLinesForm = z
   .array(
     z.object({
@@ -17,17 +17,17 @@ export const orderLinesForm = z
   )
   .max(200)
 
-/** A line that stood before keeps the prices of its day. */
+/** Lines that were saved before keep the catalogue prices of that time. */
 export const toOrderLines = (
   products: Products,
-  company: string,
-  given: z.output<typeof orderLinesForm>,
-  former: CrmOrderLine[] = [],
+  companyId: string,
+  lines: z.output<typeof orderLinesForm>,
+  previousLines: CrmOrderLine[] = [],
 ): CrmOrderLine[] =>
-  given.map(line => {
-    const chosen =
-      former.find(({ packageId }) => packageId === line.packageId) ??
-      products.package(company, line.packageId)
-    if (!chosen) throw new Refused('请选择产品')
-    return toOrderLine(chosen, line)
+  lines.map(line => {
+    const soldPackage =
+      previousLines.find(({ packageId }) => packageId === line.packageId) ??
+      products.package(companyId, line.packageId)
+    if (!soldPackage) throw new Refused('请选择产品')
+    return toOrderLine(soldPackage, line)
   })

@@ -6,14 +6,12 @@ import { day, files, requiredText, id, idOrNone, idsOrNone, moment, oneOf, text 
 import { orderLinesForm } from './orderLines'
 import { decision, upToOrNone, upTo, version } from './commonFields'
 
-/** What requests about orders and their money have to look like. */
-
 const dayOrNone = z
   .union([z.literal('').nullable(), day])
   .optional()
   .transform(value => value ?? '')
 
-/** What has been written so far: only the name has to be there. */
+/** A draft only needs a name. */
 const orderDraft = z.object({
   isStorageStatus: z.literal(1),
   orderInfoId: idOrNone,
@@ -34,7 +32,7 @@ const orderDraft = z.object({
 })
 export type OrderDraft = z.output<typeof orderDraft>
 
-const wholeOrder = orderDraft
+const completeOrder = orderDraft
   .extend({
     isStorageStatus: z.literal(0),
     platformCode: upTo(orderPlatforms.length),
@@ -49,9 +47,9 @@ const wholeOrder = orderDraft
     version,
   })
   .refine(({ startTime, endTime }) => startTime <= endTime, '开始时间必须小于结束时间')
-export type OrderForm = z.output<typeof wholeOrder>
+export type OrderForm = z.output<typeof completeOrder>
 
-export const orderForm = z.discriminatedUnion('isStorageStatus', [wholeOrder, orderDraft])
+export const orderForm = z.discriminatedUnion('isStorageStatus', [completeOrder, orderDraft])
 
 export const orderSearch = listQuery({
   queryType: z.coerce.number(),
@@ -65,7 +63,7 @@ export type OrderSearch = z.output<typeof orderSearch>
 
 export const orderDecision = decision.extend({ orderInfoId: id })
 
-/** Yuan that are to come, or have come. */
+/** In yuan. */
 const income = z.coerce.number().max(1e12).transform(roundToCents).pipe(z.number().positive())
 
 export const paymentPlanForm = z.object({
@@ -85,7 +83,7 @@ export const paymentPlanForm = z.object({
 export type PaymentPlan = z.output<typeof paymentPlanForm>
 
 export const paymentForm = z.object({
-  /** The plan's id. */
+  /** The id of the payment plan. */
   orderCollectionPlanId: id,
   collectionAmount: income,
   collectionTime: day,

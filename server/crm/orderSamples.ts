@@ -10,10 +10,10 @@ import { writeSampleFile } from './writeSampleFile'
 
 const day = 86_400_000
 
-/** How far an order has come: its audit, its plan, what has been paid of it, its end. */
+/** How far an order has come: audit, payment plan, payments, end. */
 type Stage = 'waiting' | 'rejected' | 'passed' | 'planned' | 'paying' | 'done' | 'cancelled'
 
-/** Customer, name, who sells, stock codes with numbers and prices, days since then, and how far it has come. */
+/** Customer, name, seller, lines (stock code, quantity, price), days ago, and stage. */
 const samples: [string, string, string, [string, number, number][], number, Stage][] = [
   [
     '启明医疗',
@@ -34,21 +34,20 @@ const samples: [string, string, string, [string, number, number][], number, Stag
   ['云帆教育', '两校区试用', 'liusy', [['MP-65', 2, 4799]], 1, 'waiting'],
 ]
 
-/** What the sample customers have ordered, at every stage. */
 export function seedOrders(services: Services, companyId: string) {
   const { people, now, filesFolder } = services
   if (!people.hasSamplePeople(companyId)) return
   let clock = now()
-  const then = forSamples(services, () => clock)
-  const orders = ordersOf(then)
-  const payments = paymentsOf(then)
+  const sampleServices = forSamples(services, () => clock)
+  const orders = ordersOf(sampleServices)
+  const payments = paymentsOf(sampleServices)
   const today = () => formatDate(clock, 'YYYY-MM-DD')
 
   for (const [index, [customerName, orderName, sellerName, lines, days, stage]] of samples.entries()) {
-    const customer = customersOf(then).records.find({ companyId, where: { customerName } })
-    const of = { companyId, where: { customerId: customer?.id } }
-    const contact = customer && contactsOf(then).records.find(of)
-    const contract = customer && contractsOf(then).records.find(of)
+    const customer = customersOf(sampleServices).records.find({ companyId, where: { customerName } })
+    const ofCustomer = { companyId, where: { customerId: customer?.id } }
+    const contact = customer && contactsOf(sampleServices).records.find(ofCustomer)
+    const contract = customer && contractsOf(sampleServices).records.find(ofCustomer)
     if (!contact || !contract) continue
     const seller = people.byUserName(sellerName)
     clock = now() - days * day
@@ -61,7 +60,7 @@ export function seedOrders(services: Services, companyId: string) {
       customerId: customer.id,
       customerUserId: contact.id,
       orderDetailList: lines.map(([sku, number, unitPrice]) => ({
-        packageId: productsOf(then).packages.find({ companyId, where: { sku } })!.id,
+        packageId: productsOf(sampleServices).packages.find({ companyId, where: { sku } })!.id,
         number,
         unitPrice,
         discription: '',

@@ -29,28 +29,27 @@ interface Lines {
 }
 
 type Draft = Omit<OrderDraft, 'orderInfoId' | 'orderDetailList'> & Lines
-/** What orders and drafts have in common. */
-type Described = Omit<Draft, 'isStorageStatus'> & { isStorageStatus: 0 | 1 }
+/** Fields that orders and drafts share. */
+type OrderContent = Omit<Draft, 'isStorageStatus'> & { isStorageStatus: 0 | 1 }
 
-/** When the money for an order is to come. */
+/** When payments are due, and who is reminded. */
 type Plan = Omit<PaymentPlan, 'orderInfoId'> & { createId: string; createdAt: number }
 
 export interface Order
   extends Audited, Lines, Omit<OrderForm, 'orderInfoId' | 'orderDetailList' | 'version'> {
   orderAmount: number
-  /** The sum of its payments. */
+  /** The sum of the payments. */
   collected: number
   plan?: Plan
 }
 
 type Action = keyof ReturnType<typeof crmOrderActions>
 
-/** What the company's customers have ordered. Whoever asks is the first argument. */
 export class Orders {
   readonly records
   readonly audits
   readonly find
-  /** Seen by their writers alone. */
+  /** Only visible to their authors. */
   private readonly drafts
 
   constructor(
@@ -107,7 +106,7 @@ export class Orders {
     this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId, keeper }) => ({
       name: orderName,
       customerId,
-      responsible: keeper,
+      responsibleId: keeper,
     }))
 
     this.drafts = new Records<Draft>(db, 'order draft', {
@@ -121,7 +120,7 @@ export class Orders {
   private canChange = (order: Stored<Order>, me: SessionUser) =>
     this.customers.canChangeRecord(me, order, order.createId)
 
-  /** The order, if the caller may do this with it now. */
+  /** Returns the order if the user may perform the action now, or refuses. */
   findFor(me: SessionUser, id: string, action: Action) {
     const order = this.find(me, id)
     const shown = this.show(me, order)
@@ -149,7 +148,7 @@ export class Orders {
     }
     const { list, total } = this.records.page(page, {
       ...this.audits.filterForTab(me, queryType),
-      // Each order whose validity has a day in common with the period.
+      // Finds orders whose period overlaps with the searched one.
       where: {
         ...where,
         startTime: { to: endTime?.slice(0, 10) },
@@ -164,7 +163,7 @@ export class Orders {
     return draft ? this.showDraft(draft) : this.show(me, this.find(me, id))
   }
 
-  private describe({ id, createId, createdAt, lines, ...form }: Stored<Described>) {
+  private showContent({ id, createId, createdAt, lines, ...form }: Stored<OrderContent>) {
     return {
       ...form,
       orderInfoId: id,
@@ -181,8 +180,8 @@ export class Orders {
   }
 
   private showDraft = (draft: Stored<Draft>) => ({
-    ...this.describe(draft),
-    // An order that was made of it meanwhile is not overwritten.
+    ...this.showContent(draft),
+    // No order has version 0. So if the draft has become an order in the meantime, this form can't overwrite it.
     version: 0,
     canChange: true,
   })
@@ -190,7 +189,7 @@ export class Orders {
   private show(me: SessionUser, stored: Stored<Order>) {
     const { audit, auditStatus, plan, collected, ...order } = stored
     return {
-      ...this.describe(order),
+      ...this.showContent(order),
       orderStatus: order.orderStatus as CrmOrder['orderStatus'],
       approvalStatus: auditStatus,
       auditVoList: this.audits.show({ audit, auditStatus }),
@@ -201,7 +200,7 @@ export class Orders {
     }
   }
 
-  /** Refuses what belongs to another customer or company. */
+  /** Refuses customers of other companies, and contacts and contracts of other customers. */
   private checkCustomer(me: SessionUser, { customerId, customerUserId, contractId }: OrderDraft | OrderForm) {
     if (customerId) this.customers.find(me, customerId)
     if (customerUserId) this.contacts.check(customerId, customerUserId)
@@ -209,55 +208,55 @@ export class Orders {
       throw new Refused('请选择该客户的合同')
   }
 
-  /** `added`: the form comes again with another text, and this is what it has added. */
-  saveDraft(me: SessionUser, form: OrderDraft, added = '') {
+  /** `resubmittedId`: the draft that an earlier submit of this form has created. */
+  saveDraft(me: SessionUser, form: OrderDraft, resubmittedId = '') {
     this.checkCustomer(me, form)
     const { orderInfoId, orderDetailList, ...fields } = form
-    const draft = this.findDraft(me, orderInfoId || added)
-    if (added && !draft) throw savedAlready()
+    const draft = this.findDraft(me, orderInfoId || resubmittedId)
+    if (resubmittedId && !draft) throw savedAlready()
     if (orderInfoId && !draft) throw new Refused('该订单不存在或您无权查看')
-    const kept = {
+    const content = {
       ...fields,
       lines: toOrderLines(this.products, me.companyId, orderDetailList, draft?.lines),
     }
-    if (draft) return this.drafts.change(draft.id, kept)!.id
-    return this.drafts.insert(kept, {
+    if (draft) return this.drafts.change(draft.id, content)!.id
+    return this.drafts.insert(content, {
       companyId: me.companyId,
       ownerId: me.userId,
       createdAt: this.services.now(),
     }).id
   }
 
-  save(me: SessionUser, form: OrderForm, added = '') {
+  save(me: SessionUser, form: OrderForm, resubmittedId = '') {
     this.checkCustomer(me, form)
     const { orderInfoId, orderDetailList, version, ...fields } = form
-    const draft = this.findDraft(me, orderInfoId || added)
-    const former = draft ? undefined : this.former(me, orderInfoId, added)
-    if (former) this.audits.checkVersion(former, version)
-    const lines = toOrderLines(this.products, me.companyId, orderDetailList, (draft ?? former)?.lines)
+    const draft = this.findDraft(me, orderInfoId || resubmittedId)
+    const previous = draft ? undefined : this.findToEdit(me, orderInfoId, resubmittedId)
+    if (previous) this.audits.checkVersion(previous, version)
+    const lines = toOrderLines(this.products, me.companyId, orderDetailList, (draft ?? previous)?.lines)
     const order = {
       ...fields,
-      // "回款中" begins with the first payment.
+      // Only payments change the status to "回款中" (2).
       orderStatus: fields.orderStatus === 2 ? 1 : fields.orderStatus,
       lines,
       orderAmount: sumOfLines(lines, 'unitPrice'),
     }
-    const rests = order.orderStatus === 4
-    if (former) {
-      const { plan, collected } = former
-      // Nobody can change a plan: one for the whole amount goes on being that.
-      const isWhole = plan?.collectionAmount === former.orderAmount
-      const kept = isWhole ? { ...plan, collectionAmount: order.orderAmount } : plan
-      return this.audits.save(me, { ...order, collected, plan: kept }, former, { rests })
+    const isCancelled = order.orderStatus === 4
+    if (previous) {
+      const { plan, collected } = previous
+      // Plans can't be edited, so a plan for the whole amount changes with the order.
+      const coversWholeAmount = plan?.collectionAmount === previous.orderAmount
+      const newPlan = coversWholeAmount ? { ...plan, collectionAmount: order.orderAmount } : plan
+      return this.audits.save(me, { ...order, collected, plan: newPlan }, previous, { isCancelled })
     }
     if (draft) this.drafts.remove(draft.id)
     // A draft that becomes an order keeps its id.
-    return this.audits.save(me, { ...order, collected: 0 }, undefined, { id: draft?.id, rests })
+    return this.audits.save(me, { ...order, collected: 0 }, undefined, { id: draft?.id, isCancelled })
   }
 
-  private former(me: SessionUser, orderInfoId: string, added: string) {
+  private findToEdit(me: SessionUser, orderInfoId: string, resubmittedId: string) {
     if (orderInfoId) return this.findFor(me, orderInfoId, 'edit')
-    const order = this.audits.findResubmitted(added)
+    const order = this.audits.findResubmitted(resubmittedId)
     if (order?.plan) throw savedAlready()
     return order
   }
@@ -268,7 +267,7 @@ export class Orders {
 
   cancel(me: SessionUser, id: string) {
     const { audit } = this.findFor(me, id, 'cancel')
-    // A form that was opened before would have it go on.
+    // With the new version number, forms that were opened earlier can't reopen the order.
     this.records.change(id, { orderStatus: 4, audit: { ...audit, round: audit.round + 1 } })
   }
 
@@ -283,7 +282,7 @@ export class Orders {
   }
 }
 
-/** Frees orders of earlier versions: "回款中" without a payment, and cancelled ones that still ask their auditors. */
+/** Repairs orders of earlier versions: "回款中" without a payment, or cancelled while auditors are still asked. */
 export function repairStuckOrders(services: Services) {
   const { records } = ordersOf(services)
   for (const { id, collected } of records.list({ where: { orderStatus: 2 } }))

@@ -8,14 +8,13 @@ import { defineDomain, type Services } from '../services'
 import type { Payment, PaymentPlan } from './orderRequests'
 import { ordersOf, type Orders } from './orders'
 
-/** What has come in for an order. It belongs to whoever created that, so that figures count it there. */
+/** A payment for an order. It has the same owner as the order, so that statistics count both for one person. */
 interface OrderPayment extends Omit<Payment, 'orderCollectionPlanId'> {
   orderId: string
   customerId: string
   bookedBy: string
 }
 
-/** The money for orders: when it is to come, who is reminded of it, and what has come. */
 class Payments {
   readonly records
 
@@ -34,18 +33,18 @@ class Payments {
     })
     jobQueue.on('order reminder', subject => {
       const [id] = subject.split(' ')
-      const reminded = this.toRemind(id)?.reminderIds ?? []
-      // In place of who has left the next one up is reminded.
-      const readers = reminded.map(people.selfOrSuccessorId)
+      const recipientIds = this.findOpenPlan(id)?.reminderIds ?? []
+      // Successors are reminded in place of people who have left.
+      const activeRecipientIds = recipientIds.map(people.selfOrSuccessorId)
       jobQueue.enqueueAll(
         'order reminder to',
-        readers.flatMap(reader => (reader ? `${id} ${reader}` : [])),
+        activeRecipientIds.flatMap(recipientId => (recipientId ? `${id} ${recipientId}` : [])),
       )
     })
     jobQueue.on('order reminder to', subject => this.remind(...(subject.split(' ') as [string, string])))
   }
 
-  /** An order has one plan, which has the order's id. */
+  /** An order has at most one plan, which has the order's id. */
   addPlan(me: SessionUser, { orderInfoId, ...plan }: PaymentPlan) {
     const { people, jobQueue, now } = this.services
     if (this.orders.find(me, orderInfoId).plan) throw new Refused('该订单已有回款计划')
@@ -61,7 +60,7 @@ class Payments {
     return id
   }
 
-  /** The form comes again with another text, before any money has. */
+  /** For resubmitted forms. Refuses once there are payments. */
   replacePlan(me: SessionUser, form: PaymentPlan) {
     const { id, plan, collected } = this.orders.find(me, form.orderInfoId)
     if (plan?.createId !== me.userId || collected) throw savedAlready()
@@ -70,24 +69,24 @@ class Payments {
     return this.addPlan(me, form)
   }
 
-  /** The order's plan, while its money is still to come. */
-  private toRemind(id: string) {
+  /** Returns the order's plan, if payments are still due. */
+  private findOpenPlan(id: string) {
     const order = this.orders.records.get(id)
     if (!order?.plan || order.orderStatus > 2) return
     return order.collected < order.plan.collectionAmount ? order.plan : undefined
   }
 
   private remind(id: string, person: string) {
-    const plan = this.toRemind(id)
+    const plan = this.findOpenPlan(id)
     if (!plan) return
     const { planName, collectionAmount, planCollectionTime } = plan
     const { orderName, collected } = this.orders.records.get(id)!
     const due = `${planCollectionTime} 应回款 ￥${moneyText(collectionAmount)}`
-    const come = collected ? `，已回款 ￥${moneyText(collected)}` : ''
-    this.services.chat.write(person, `回款提醒：订单“${orderName}”的回款计划“${planName}”，${due}${come}`)
+    const received = collected ? `，已回款 ￥${moneyText(collected)}` : ''
+    this.services.chat.write(person, `回款提醒：订单“${orderName}”的回款计划“${planName}”，${due}${received}`)
   }
 
-  /** The plan with what has come in, the oldest first. */
+  /** Returns the plan and its payments, oldest first. */
   plan(me: SessionUser, id: string): CrmPaymentPlan {
     const order = this.orders.find(me, id)
     if (!order.plan) throw new Refused('该订单还没有回款计划')
@@ -112,16 +111,16 @@ class Payments {
     }
   }
 
-  /** The first payment makes it an order that is being paid. */
+  /** The first payment changes the order's status to "回款中" (2). */
   pay(me: SessionUser, { orderCollectionPlanId, ...payment }: Payment) {
     const order = this.orders.findFor(me, orderCollectionPlanId, 'pay')
     const { id, companyId, createId, customerId, collected } = order
     const { collectionAmount, collectionTime, credential } = payment
-    const alike = this.records.list({ where: { orderId: id, collectionAmount, collectionTime } })
-    // The answer was lost, and the form sent again with another remark.
-    if (alike.some(each => each.credential === credential))
+    const similarPayments = this.records.list({ where: { orderId: id, collectionAmount, collectionTime } })
+    // Same receipt, amount and day: this is the same payment, sent again after a lost response.
+    if (similarPayments.some(each => each.credential === credential))
       throw new Refused('该凭证的回款已登记，请查看回款记录')
-    const booked = this.records.insert(
+    const saved = this.records.insert(
       { ...payment, orderId: id, customerId, bookedBy: me.userId },
       { companyId, ownerId: createId, createdAt: this.services.now() },
     )
@@ -129,17 +128,17 @@ class Payments {
       orderStatus: 2,
       collected: sumOfMoney([collected, collectionAmount]),
     })
-    return booked.id
+    return saved.id
   }
 
-  /** The form comes again with another text: it is the same payment. */
+  /** Replaces the payment that an earlier submit of the form has created. */
   replacePayment(me: SessionUser, id: string, payment: Payment) {
-    const former = this.records.get(id)
-    const order = former && this.orders.records.get(former.orderId)
+    const previous = this.records.get(id)
+    const order = previous && this.orders.records.get(previous.orderId)
     if (!order || order.orderStatus > 2) throw savedAlready()
     this.records.remove(id)
     this.orders.records.change(order.id, {
-      collected: sumOfMoney([order.collected, -former.collectionAmount]),
+      collected: sumOfMoney([order.collected, -previous.collectionAmount]),
     })
     return this.pay(me, payment)
   }

@@ -15,7 +15,7 @@ it.each<[PeriodUnit, string, string, string]>([
     '2025-01-01 00:00 - 2025-02-10 09:00',
   ],
   ['year', '2028-02-29 12:00', '2027-01-01 00:00 - 2027-03-01 00:00', '2027-01-01 00:00 - 2027-03-01 00:00'],
-])('compares a %s at %s with the same stretch before', (period, now, last, yearAgo) => {
+])('compares the %s until %s with the same part of earlier periods', (period, now, last, yearAgo) => {
   const stretches = comparedRanges(period, new Date(now).getTime())
   expect([text(stretches.last), text(stretches.yearAgo)]).toEqual([last, yearAgo])
 })
@@ -26,6 +26,6 @@ it.each([
   [0, 4, -100],
   [5, 0, 100],
   [0, 0, 0],
-])('calls %d after %d a growth of %d %%', (current, former, percent) => {
+])('a change to %d from %d is a growth of %d %%', (current, former, percent) => {
   expect(growth(current, former)).toBe(percent)
 })

@@ -1,29 +1,28 @@
 export type PeriodUnit = 'day' | 'month' | 'quarter' | 'year'
 
-/** From a moment to the one before another, in milliseconds. */
+/** In ms since the epoch. `before` is exclusive. */
 export interface TimeRange {
   from: number
   before: number
 }
 
-/** How many months a period has. */
-const monthsOf: Record<PeriodUnit, number> = { day: 0, month: 1, quarter: 3, year: 12 }
+const monthsIn: Record<PeriodUnit, number> = { day: 0, month: 1, quarter: 3, year: 12 }
 
-/** The same time of another month. Of a month that has no such day it is the end. */
+/** Returns the same time in an earlier month, or the end of that month if it is too short. */
 function monthsBefore(date: Date, months: number) {
   const [year, month] = [date.getFullYear(), date.getMonth() - months]
-  const same = new Date(date)
-  same.setFullYear(year, month, date.getDate())
-  return Math.min(same.getTime(), new Date(year, month + 1, 1).getTime())
+  const result = new Date(date)
+  result.setFullYear(year, month, date.getDate())
+  return Math.min(result.getTime(), new Date(year, month + 1, 1).getTime())
 }
 
 function dayBefore(date: Date) {
-  const same = new Date(date)
-  same.setDate(date.getDate() - 1)
-  return same.getTime()
+  const result = new Date(date)
+  result.setDate(date.getDate() - 1)
+  return result.getTime()
 }
 
-/** The period so far, and with what it is compared: the same stretch of the last period, and of the last year. */
+/** Returns the current period until now, the same part of the previous one, and the same part a year ago. */
 export function comparedRanges(period: PeriodUnit, now: number) {
   const end = new Date(now)
   const [year, month] = [end.getFullYear(), end.getMonth()]
@@ -39,13 +38,13 @@ export function comparedRanges(period: PeriodUnit, now: number) {
   }
   return {
     current: { from: start.getTime(), before: now + 1 },
-    last: earlier(monthsOf[period]),
+    last: earlier(monthsIn[period]),
     yearAgo: earlier(12),
   }
 }
 
-/** By how many per cent there is more now. */
-export function growth(current: number, former: number) {
-  if (!former) return current ? 100 : 0
-  return Math.round(((current - former) / former) * 100)
+/** In per cent. */
+export function growth(current: number, previous: number) {
+  if (!previous) return current ? 100 : 0
+  return Math.round(((current - previous) / previous) * 100)
 }

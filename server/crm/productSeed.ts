@@ -8,7 +8,7 @@ interface Sample {
   unit: string
   remark: string
   parameters: Record<string, string>
-  /** Name, stock code, price, price before any discount, and what tells it from the others. */
+  /** Name, stock code, price, price before discounts, and distinguishing attributes. */
   packages: [string, string, number, number, Record<string, string[]>][]
 }
 
@@ -61,12 +61,12 @@ const samples: Sample[] = [
   },
 ]
 
-/** No page makes products: each company starts with these. */
+/** Products can't be created in the app, so each company starts with these. */
 export function seedProducts(services: Services, companyId: string) {
   const { records, packages } = productsOf(services)
   for (const { name, code, type, unit, remark, parameters, packages: offers } of samples) {
     const [[, , price]] = offers
-    const attributes = [...new Set(offers.flatMap(([, , , , given]) => Object.keys(given)))]
+    const attributes = [...new Set(offers.flatMap(([, , , , properties]) => Object.keys(properties)))]
     const { id } = records.insert(
       {
         productName: name,
@@ -92,15 +92,17 @@ export function seedProducts(services: Services, companyId: string) {
           productAttrId: attribute,
           productAttrName: attribute,
           value: JSON.stringify(
-            [...new Set(offers.flatMap(([, , , , given]) => given[attribute] ?? []))].map(value => ({
-              value,
-            })),
+            [...new Set(offers.flatMap(([, , , , properties]) => properties[attribute] ?? []))].map(
+              value => ({
+                value,
+              }),
+            ),
           ),
         })),
       },
       { companyId },
     )
-    for (const [packageName, sku, price, packagePrice, given] of offers)
+    for (const [packageName, sku, price, packagePrice, properties] of offers)
       packages.insert(
         {
           productId: id,
@@ -110,7 +112,7 @@ export function seedProducts(services: Services, companyId: string) {
           price,
           packagePrice,
           picture: '',
-          packageRelationshipList: Object.entries(given).map(([productAttrName, productAttrValues]) => ({
+          packageRelationshipList: Object.entries(properties).map(([productAttrName, productAttrValues]) => ({
             productAttrName,
             productAttrValues,
           })),

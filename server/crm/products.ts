@@ -11,17 +11,16 @@ export const productSearch = listQuery({
   productId: id.optional(),
   productName: z.string().max(100).optional(),
   sku: z.string().max(100).optional(),
-  /** With it, a customer's intended products are left out. */
+  /** If set, products that the customer already intends to buy are left out. */
   isExcludeIntentionProduct: z.coerce.number().optional(),
   customerId: id.optional(),
 })
 type ProductSearch = z.output<typeof productSearch>
 
 type Product = Omit<CrmProduct, 'productId'>
-/** What can be bought of a product. It has the product's name and picture, since lists search and show them. */
+/** A variant of a product that can be bought. Includes the product's name and picture, for lists. */
 type Package = Omit<CrmPackage, 'packageId'>
 
-/** What each company sells. */
 export class Products {
   readonly records
   readonly packages
@@ -42,19 +41,19 @@ export class Products {
     search.add('产品', { records: this.records, readable: customersOf(services).readable })
   }
 
-  /** The packages of all products but `without`. */
+  /** Lists the packages (variants) of one product, or of all products but `excludedIds`. */
   page(
     { companyId }: SessionUser,
     { productId, productName, sku, ...page }: ProductSearch,
-    without: string[] = [],
+    excludedIds: string[] = [],
   ) {
-    const others = without.length
-      ? this.records.ids({ companyId }).filter(id => !without.includes(id))
+    const includedIds = excludedIds.length
+      ? this.records.ids({ companyId }).filter(id => !excludedIds.includes(id))
       : undefined
     const { list, total } = this.packages.page(page, {
       companyId,
       where: {
-        productId: productId ?? others,
+        productId: productId ?? includedIds,
         productName: { contains: productName },
         sku: { contains: sku },
       },
@@ -65,10 +64,9 @@ export class Products {
 
   private show = ({ id, ...fields }: Stored<Package>): CrmPackage => ({ ...fields, packageId: id })
 
-  /** A package of the company. */
-  package(company: string, id: string) {
-    const found = this.packages.get(id)
-    return found?.companyId === company ? this.show(found) : undefined
+  package(companyId: string, id: string) {
+    const stored = this.packages.get(id)
+    return stored?.companyId === companyId ? this.show(stored) : undefined
   }
 
   get({ companyId }: SessionUser, id: string): CrmProduct {

@@ -45,7 +45,7 @@ type QuotationSearch = z.output<typeof quotationSearch>
 
 export const quotationDecision = decision.extend({ quotationId: id })
 
-/** What the company offers its customers. All colleagues read it. Whoever asks is the first argument. */
+/** Quotations for customers. All colleagues may read them. */
 export class Quotations {
   readonly records
   readonly audits
@@ -78,7 +78,7 @@ export class Quotations {
       ({ quotationName, customerId, bidder }) => ({
         name: quotationName,
         customerId,
-        responsible: bidder,
+        responsibleId: bidder,
       }),
     )
     this.find = registerCustomerRecords(services, '报价', this.records, {
@@ -93,8 +93,7 @@ export class Quotations {
   private canChange = (quotation: Stored<Quotation>, me: SessionUser) =>
     this.customers.canChangeRecord(me, quotation, quotation.bidder)
 
-  /** The quotation, if the caller may change it now. */
-  private own(me: SessionUser, id: string) {
+  private findToChange(me: SessionUser, id: string) {
     const quotation = this.find(me, id)
     if (!this.canChange(quotation, me)) throw new Refused('您不能修改该报价')
     if (quotation.auditStatus > 1) throw new Refused('审核已开始，报价不能修改')
@@ -129,14 +128,16 @@ export class Quotations {
     }
   }
 
-  /** `added`: the form comes again with another text, and this is what it has added. */
-  save(me: SessionUser, { quotationId, version, ...form }: QuotationForm, added?: string) {
-    const former = quotationId ? this.own(me, quotationId) : this.audits.findResubmitted(added)
-    if (former) this.audits.checkVersion(former, version)
+  /** `resubmittedId`: the quotation that an earlier submit of this form has created. */
+  save(me: SessionUser, { quotationId, version, ...form }: QuotationForm, resubmittedId?: string) {
+    const previous = quotationId
+      ? this.findToChange(me, quotationId)
+      : this.audits.findResubmitted(resubmittedId)
+    if (previous) this.audits.checkVersion(previous, version)
     this.customers.find(me, form.customerId)
-    this.customers.checkColleague(me, form.bidder, former?.bidder)
-    const details = toOrderLines(this.products, me.companyId, form.details, former?.details)
-    return this.audits.save(me, { ...form, details }, former)
+    this.customers.checkColleague(me, form.bidder, previous?.bidder)
+    const details = toOrderLines(this.products, me.companyId, form.details, previous?.details)
+    return this.audits.save(me, { ...form, details }, previous)
   }
 
   decide(me: SessionUser, id: string, decision: Decision) {
@@ -144,7 +145,7 @@ export class Quotations {
   }
 
   remove(me: SessionUser, id: string) {
-    this.records.remove(this.own(me, id).id)
+    this.records.remove(this.findToChange(me, id).id)
   }
 }
 

@@ -20,117 +20,118 @@ import { paymentsOf } from './payments'
 import { growth, comparedRanges, type TimeRange } from './periods'
 import { quotationsOf } from './quotations'
 
-/** Whose records count: the caller's (1), those of the ticked subordinates (2), or all (3). */
+/** `countScope` 1: records of the user, 2: of the chosen subordinates (by default all), 3: of the company. */
 export const statisticsQuery = listQuery({ countScope: oneOf(1, 2, 3).default(3), userIds: idsOrNone })
 type Scope = z.output<typeof statisticsQuery>
 
 const sumOf = (counts: (number | undefined)[]) => counts.reduce<number>((sum, count = 0) => sum + count, 0)
-const share = (count: number, total: number) => `${roundToCents((count / total) * 100)}%`
+const percentOf = (count: number, total: number) => `${roundToCents((count / total) * 100)}%`
 
-/** Where audits stand, by the numbers of the statistics. */
-function audits(counts: Map<number, number>): StatusStatistics {
+/** Returns totals of waiting (1), passed (3) and rejected (4) audits. */
+function toStatusStatistics(counts: Map<number, number>): StatusStatistics {
   const total = sumOf([...counts.values()])
   const shown = [
-    { status: 1, of: [1, 2] },
-    // What nobody has to audit counts as passed.
-    { status: 3, of: [0, 3] },
-    { status: 4, of: [4] },
-  ].map(({ status, of }) => {
-    const num = sumOf(of.map(one => counts.get(one)))
-    return { status, num, rate: share(num, total) }
+    { status: 1, statuses: [1, 2] },
+    // Records that need no audit count as passed.
+    { status: 3, statuses: [0, 3] },
+    { status: 4, statuses: [4] },
+  ].map(({ status, statuses }) => {
+    const num = sumOf(statuses.map(auditStatus => counts.get(auditStatus)))
+    return { status, num, rate: percentOf(num, total) }
   })
   return { statusCountVoList: shown.filter(({ num }) => num) }
 }
 
-/** What was rejected is entered anew: it would count twice. */
+/** Rejected records may be entered again, and would then count twice. */
 const notRejected = { auditStatus: { not: 4 } }
 
-/** The figures of the CRM. Other requests get their turn between the questions to the database. */
+/** Lets other requests run between the database queries. */
 export class Statistics {
   constructor(private readonly services: Services) {}
 
-  /** Nobody in particular, where all of the company count. */
-  private peopleOf({ userId }: SessionUser, { countScope, userIds }: Scope) {
+  private countedUserIds({ userId }: SessionUser, { countScope, userIds }: Scope) {
     if (countScope === 3) return undefined
     if (countScope === 1) return [userId]
-    const staff = this.services.people.subordinatesOf(userId).map(user => user.userId)
-    return userIds.length ? staff.filter(id => userIds.includes(id)) : staff
+    const subordinateIds = this.services.people.subordinatesOf(userId).map(user => user.userId)
+    return userIds.length ? subordinateIds.filter(id => userIds.includes(id)) : subordinateIds
   }
 
-  /** What is new in each period so far, how that compares, and the sum of its amounts. */
-  private async news(count: (createdAt: TimeRange) => number, sum?: (createdAt: TimeRange) => number) {
-    const news: Record<string, object> = {}
+  /** Counts the new records of today, this month, quarter and year, with their growth and the sum of their amounts. */
+  private async countNew(count: (createdAt: TimeRange) => number, sum?: (createdAt: TimeRange) => number) {
+    const counts: Record<string, object> = {}
     for (const period of ['day', 'month', 'quarter', 'year'] as const) {
       const { current, last, yearAgo } = comparedRanges(period, this.services.now())
       const counted: number[] = []
-      for (const stretch of [current, last, yearAgo]) {
+      for (const range of [current, last, yearAgo]) {
         await yieldIfNeeded()
-        counted.push(count(stretch))
+        counted.push(count(range))
       }
       await yieldIfNeeded()
       const [now, before, aYearAgo] = counted
-      news[`${period}CountVo`] = {
+      counts[`${period}CountVo`] = {
         [`${period}Count`]: now,
         [`${period}Ratio`]: growth(now, before),
         [`${period}Yoy`]: growth(now, aYearAgo),
         [`${period}Sum`]: sum && roundToCents(sum(current)),
       }
     }
-    return news as unknown as PeriodCounts
+    return counts as unknown as PeriodCounts
   }
 
   async customers(me: SessionUser, scope: Scope): Promise<CustomerStatistics> {
     const { records } = customersOf(this.services)
     const companyId = me.companyId
-    const follower = this.peopleOf(me, scope)
+    const follower = this.countedUserIds(me, scope)
     const where = { follower, ...notRejected }
-    const news = await this.news(createdAt => records.count({ companyId, where: { ...where, createdAt } }))
+    const counts = await this.countNew(createdAt =>
+      records.count({ companyId, where: { ...where, createdAt } }),
+    )
     const filter = { companyId, where }
     const total = records.count(filter)
     await yieldIfNeeded()
-    const ofType = records.countBy('customerTypeId', filter)
+    const countsByType = records.countBy('customerTypeId', filter)
     await yieldIfNeeded()
-    const ofSource = records.countBy('sourceId', filter)
+    const countsBySource = records.countBy('sourceId', filter)
     return {
-      ...news,
+      ...counts,
       customerTypeVoList: customerTypes
         .map(({ id, name, childList = [] }) => {
-          const count = sumOf([id, ...childList.map(child => child.id)].map(one => ofType.get(one)))
-          return { name, count, percentage: share(count, total), childCount: childList.length }
+          const count = sumOf([id, ...childList.map(child => child.id)].map(id => countsByType.get(id)))
+          return { name, count, percentage: percentOf(count, total), childCount: childList.length }
         })
         .filter(({ count }) => count),
       customerSourceVoList: customerSources.flatMap(({ id, source }) => {
-        const sourceCount = ofSource.get(id)
+        const sourceCount = countsBySource.get(id)
         return sourceCount
-          ? { customerSource: source, sourceCount, percentage: share(sourceCount, total) }
+          ? { customerSource: source, sourceCount, percentage: percentOf(sourceCount, total) }
           : []
       }),
     }
   }
 
-  /** Of orders that nobody has cancelled or rejected and, by the day on which it came, of the money for them. */
+  /** Leaves out cancelled and rejected orders. Payments count for the month in which they were received. */
   async orders(me: SessionUser, scope: Scope): Promise<OrderStatistics> {
     const { records } = ordersOf(this.services)
     const payments = paymentsOf(this.services).records
-    const of = { companyId: me.companyId, ownerId: this.peopleOf(me, scope) }
-    const made = (createdAt: TimeRange) => ({
-      ...of,
+    const owners = { companyId: me.companyId, ownerId: this.countedUserIds(me, scope) }
+    const filterFor = (createdAt: TimeRange) => ({
+      ...owners,
       where: { createdAt, orderStatus: { not: 4 }, ...notRejected },
     })
-    const amount = (createdAt: TimeRange) => records.sum('orderAmount', made(createdAt))
-    const news = await this.news(createdAt => records.count(made(createdAt)), amount)
+    const amount = (createdAt: TimeRange) => records.sum('orderAmount', filterFor(createdAt))
+    const counts = await this.countNew(createdAt => records.count(filterFor(createdAt)), amount)
 
     const now = new Date(this.services.now())
     const [year, thisMonth] = [now.getFullYear(), now.getMonth()]
     const months = []
-    // The last twelve: those below 0 are of last year, and say so.
+    // The last twelve months. Numbers below 0 belong to last year.
     for (let month = thisMonth - 11; month <= thisMonth; month++) {
       const [from, before] = [month, month + 1].map(each => new Date(year, each).getTime())
       await yieldIfNeeded()
       const orderAmountSum = roundToCents(amount({ from, before }))
       await yieldIfNeeded()
       const collected = payments.sum('collectionAmount', {
-        ...of,
+        ...owners,
         where: {
           collectionTime: {
             from: formatDate(from, 'YYYY-MM-DD'),
@@ -144,16 +145,16 @@ export class Statistics {
         collectionAmountSum: roundToCents(collected),
       })
     }
-    return { ...news, rowthThrendCountVoList: months }
+    return { ...counts, rowthThrendCountVoList: months }
   }
 
   contracts(me: SessionUser, scope: Scope) {
-    const filter = { companyId: me.companyId, where: { salesman: this.peopleOf(me, scope) } }
-    return audits(contractsOf(this.services).records.countBy('auditStatus', filter))
+    const filter = { companyId: me.companyId, where: { salesman: this.countedUserIds(me, scope) } }
+    return toStatusStatistics(contractsOf(this.services).records.countBy('auditStatus', filter))
   }
 
   quotations(me: SessionUser, scope: Scope) {
-    const filter = { companyId: me.companyId, where: { bidder: this.peopleOf(me, scope) } }
-    return audits(quotationsOf(this.services).records.countBy('auditStatus', filter))
+    const filter = { companyId: me.companyId, where: { bidder: this.countedUserIds(me, scope) } }
+    return toStatusStatistics(quotationsOf(this.services).records.countBy('auditStatus', filter))
   }
 }

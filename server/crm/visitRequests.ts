@@ -3,8 +3,8 @@ import { listQuery } from '../http/responses'
 import { requiredText, id, idOrNone, idsOrNone, moment, oneOf, text } from '../http/fields'
 import { coordinateOrNone } from './commonFields'
 
-/** Each of them gets an invitation of their own. */
-const mostPeers = 100
+/** Colleagues who are invited to join a visit. Each gets a message. */
+const maxPeers = 100
 
 export const visitForm = z.object({
   visitingRecordId: idOrNone,
@@ -12,9 +12,9 @@ export const visitForm = z.object({
   customerContactId: id,
   startTime: moment,
   endTime: moment,
-  peerPeopleIds: idsOrNone.refine(people => people.length <= mostPeers, `同行人不能超过${mostPeers}人`),
+  peerPeopleIds: idsOrNone.refine(people => people.length <= maxPeers, `同行人不能超过${maxPeers}人`),
   purpose: requiredText(1000),
-  /** 1 in the same city, 2 in another. */
+  /** 1: in the same city, 2: in another one. */
   addressType: oneOf(1, 2),
   address: requiredText(300),
   latitude: coordinateOrNone,
@@ -27,9 +27,9 @@ export type VisitForm = z.output<typeof visitForm>
 export const visitSearch = listQuery({
   purpose: z.string().max(100).optional(),
   customerId: id.optional(),
-  /** Who plans it. */
+  /** The user who planned the visit. */
   createId: id.optional(),
-  /** Who is invited. */
+  /** An invited colleague. */
   peerPeopleId: id.optional(),
 })
 export type VisitSearch = z.output<typeof visitSearch>
@@ -37,7 +37,7 @@ export type VisitSearch = z.output<typeof visitSearch>
 export const peerAnswerForm = z.object({
   visitingRecordId: id,
   peerPeopleId: id,
-  /** 1 comes along, 2 does not. */
+  /** 1: comes along, 2: doesn't. */
   confirmStatus: z.literal([1, 2]),
   confirmResult: text(500),
   workflowId: idOrNone,

@@ -11,12 +11,12 @@ interface Sample extends Pick<Visit, 'purpose' | 'address' | 'latitude' | 'longi
   customerName: string
   from: string
   template: '外出申请' | '出差申请'
-  /** Days from today, and the time of day. */
+  /** Days from today, and the time. */
   start: [days: number, time: string]
   end: [days: number, time: string]
   minutes: number
   peers: string[]
-  /** What became of the approval; it waits without one. */
+  /** The outcome of the approval. By default, there is none yet. */
   decision?: 'passed' | 'rejected'
 }
 
@@ -82,12 +82,11 @@ const decisions = {
   rejected: { status: 3, rebutReason: '当天有部门会议，请改期' },
 } as const
 
-/** Outings and a business trip to customers, some with invitations in the chat. */
 export function seedVisits(services: Services, companyId: string) {
   const { people, now } = services
   if (!people.hasSamplePeople(companyId)) return
   const approvals = approvalsOf(forSamples(services))
-  const momentOf = ([days, time]: [number, string]) => {
+  const timeOf = ([days, time]: [number, string]) => {
     const date = new Date(now())
     date.setDate(date.getDate() + days)
     return `${formatDate(date, 'YYYY-MM-DD')} ${time}:00`
@@ -95,8 +94,8 @@ export function seedVisits(services: Services, companyId: string) {
 
   for (const { from, template, start, end, minutes, customerName, peers, decision, ...visit } of samples) {
     const sponsor = people.byUserName(from)
-    const [startTime, endTime] = [start, end].map(momentOf)
-    const way = { stime: startTime, etime: endTime, duration: minutes, reason: visit.purpose }
+    const [startTime, endTime] = [start, end].map(timeOf)
+    const trip = { stime: startTime, etime: endTime, duration: minutes, reason: visit.purpose }
     const { id: workflowTemplateId, workflowSubtype } = approvals.templates.records.find({
       companyId,
       where: { workflowTemplateName: template },
@@ -106,9 +105,9 @@ export function seedVisits(services: Services, companyId: string) {
       approvalForm.parse({
         workflowTemplateId,
         extendTitle: `拜访${customerName}`,
-        outingRecordEditBo: way,
+        outingRecordEditBo: trip,
         businessTripRecordEditBo: {
-          ...way,
+          ...trip,
           departureLocation: '上海',
           destinationLocation: '杭州',
           transportationMethod: 2,

@@ -12,27 +12,27 @@ import { customersOf } from './customers'
 import { registerCustomerRecords } from './customerRecords'
 import type { PeerAnswer, VisitForm, VisitSearch } from './visitRequests'
 
-/** A colleague who is invited to come along. */
+/** A colleague who is invited to join the visit. */
 interface Peer {
   /** The `userId`. */
   peerPeopleId: string
-  /** 1 comes, 2 does not; nothing before the answer. */
+  /** 1: comes along, 2: doesn't. Undefined before the answer. */
   confirmStatus?: 1 | 2
   confirmResult?: string
   confirmTime?: string
-  /** The peer's own approval of the way. */
+  /** The colleague's own approval for the outing or business trip. */
   workflowId?: string
 }
 
-/** Whoever plans it is the owner. `workflowId` is the owner's outing or business trip. */
+/** `createId` is the planner, and `workflowId` the approval of the planner's outing or business trip. */
 export interface Visit extends Omit<VisitForm, 'visitingRecordId' | 'peerPeopleIds'> {
   peers: Peer[]
 }
 
 const notInvited = () => new Refused('该拜访不存在或您未被邀请')
-const notAsked = () => new Refused('请先发起外出或出差申请')
+const noApproval = () => new Refused('请先发起外出或出差申请')
 
-/** Visits to the company's customers. All colleagues read them. Whoever asks is the first argument. */
+/** Visits to customers. All colleagues may read them. */
 class Visits {
   readonly records
   private readonly approvals
@@ -47,7 +47,7 @@ class Visits {
     this.records = new Records<Visit>(db, 'visit', {
       fields: ['purpose', 'customerId', 'startTime', 'workflowId'],
       orders: [['customerId', {}]],
-      // By the state a visit is found for the approval of somebody who comes along.
+      // `state` is the id of the invited colleague's approval, by which `checkApproval` finds the visit.
       people: ({ peers }) =>
         peers.map(({ peerPeopleId, workflowId }) => ({
           person: peerPeopleId,
@@ -67,18 +67,18 @@ class Visits {
       this.invite(id, peer)
     })
     approvalsOf(services).onRejectOrWithdraw(({ id }) => {
-      for (const visit of this.records.list({ where: { workflowId: id } })) this.callOff(visit)
+      for (const visit of this.records.list({ where: { workflowId: id } })) this.notifyCancellation(visit)
     })
-    people.onLeave(planner => {
+    people.onLeave(plannerId => {
       const from = formatDate(services.now())
       jobQueue.enqueueAll(
         'visit of leaver',
-        this.records.ids({ ownerId: planner, where: { startTime: { from } } }),
+        this.records.ids({ ownerId: plannerId, where: { startTime: { from } } }),
       )
     })
     jobQueue.on('visit of leaver', id => {
       const visit = this.records.get(id)
-      if (visit && this.isOn(visit.workflowId)) this.callOff(visit)
+      if (visit && this.isApprovalActive(visit.workflowId)) this.notifyCancellation(visit)
     })
     registerCustomerRecords(services, '拜访', this.records, {
       change: ({ createId }, { userId }) => createId === userId,
@@ -100,24 +100,26 @@ class Visits {
       people: peerPeopleId ? { person: peerPeopleId, role: 'peer' } : undefined,
       where: { purpose: { contains: purpose }, customerId },
     })
-    return { list: this.shown(list), total }
+    return { list: this.showAll(list), total }
   }
 
   get({ companyId }: SessionUser, id: string) {
     const visit = this.records.get(id)
     if (visit?.companyId !== companyId) throw new Refused('该拜访不存在或您无权查看')
-    return this.shown([visit])[0]
+    return this.showAll([visit])[0]
   }
 
-  private shown(visits: Stored<Visit>[]): CrmVisit[] {
-    const ways = visits.flatMap(({ workflowId, peers }) => [
+  private showAll(visits: Stored<Visit>[]): CrmVisit[] {
+    const tripApprovalIds = visits.flatMap(({ workflowId, peers }) => [
       workflowId,
       ...peers.flatMap(peer => peer.workflowId ?? []),
     ])
     const statuses = new Map(
-      this.approvals.pluck(['status'], { where: { id: ways } }).map(({ id, status }) => [id, status]),
+      this.approvals
+        .pluck(['status'], { where: { id: tripApprovalIds } })
+        .map(({ id, status }) => [id, status]),
     )
-    // Only what was withdrawn or rejected can be deleted.
+    // A missing approval was deleted, which is only possible after it was withdrawn or rejected.
     const statusOf = (workflowId?: string) => (workflowId ? (statuses.get(workflowId) ?? 4) : undefined)
     const userIds = visits.flatMap(({ createId, peers }) => [
       createId,
@@ -125,14 +127,14 @@ class Visits {
     ])
     const users = this.services.people.usersById(userIds)
     return visits.map(({ id, peers, ...visit }) => {
-      const planner = users.get(visit.createId)?.nickName ?? ''
+      const plannerName = users.get(visit.createId)?.nickName ?? ''
       return {
         ...visit,
         visitingRecordId: id,
         customerName: this.customers.nameOf(visit.customerId),
         personnelName: this.contacts.nameOf(visit.customerContactId),
-        createBy: planner,
-        createName: planner,
+        createBy: plannerName,
+        createName: plannerName,
         status: statusOf(visit.workflowId),
         peerPeopleIds: peers.map(({ peerPeopleId }) => peerPeopleId).join(),
         visitingRecordPeerPeopleVoList: peers.map(peer => {
@@ -155,34 +157,35 @@ class Visits {
   }
 
   /**
-   * Plans a visit, or changes one of the caller's own. With each save its companions get the invitation. `added`: the
-   * form comes again with another text, and this is what it has added.
+   * Creates a visit, or changes one of the user's own. Each save sends all invitations again. `resubmittedId`: the
+   * visit that an earlier submit of this form has created.
    */
-  save(me: SessionUser, { visitingRecordId, peerPeopleIds, ...form }: VisitForm, added = '') {
-    // Who got no answer to a new one sends it again, perhaps with other words: its approval tells which one it is.
-    const former = visitingRecordId
+  save(me: SessionUser, { visitingRecordId, peerPeopleIds, ...form }: VisitForm, resubmittedId = '') {
+    // If the response to a new visit was lost, the form is sent again, maybe with changes. The approval shows that it
+    // is the same visit.
+    const previous = visitingRecordId
       ? this.records.get(visitingRecordId)
-      : (this.records.get(added) ??
+      : (this.records.get(resubmittedId) ??
         this.records.find({ ownerId: me.userId, where: { workflowId: form.workflowId } }))
-    if (added && former?.peers.some(({ confirmStatus }) => confirmStatus)) throw savedAlready()
-    if (visitingRecordId && former?.createId !== me.userId) throw new Refused('只有发起人可以修改拜访')
+    if (resubmittedId && previous?.peers.some(({ confirmStatus }) => confirmStatus)) throw savedAlready()
+    if (visitingRecordId && previous?.createId !== me.userId) throw new Refused('只有发起人可以修改拜访')
     this.customers.find(me, form.customerId)
     this.contacts.check(form.customerId, form.customerContactId)
     if (form.startTime > form.endTime) throw new Refused('开始时间必须小于结束时间')
-    const known = new Map(former?.peers.map(peer => [peer.peerPeopleId, peer]))
-    const invited = peerPeopleIds.filter(id => !known.has(id))
-    this.services.people.checkColleagues('同行人', invited, me.companyId)
+    const peersById = new Map(previous?.peers.map(peer => [peer.peerPeopleId, peer]))
+    const newPeerIds = peerPeopleIds.filter(id => !peersById.has(id))
+    this.services.people.checkColleagues('同行人', newPeerIds, me.companyId)
 
-    const peers = peerPeopleIds.map(id => known.get(id) ?? { peerPeopleId: id })
-    const workflowId = visitingRecordId ? former!.workflowId : form.workflowId
-    if (!visitingRecordId) this.checkWay(me.userId, workflowId, former?.id)
-    const visit = former
-      ? this.records.change(former.id, { ...form, peers, workflowId })!
+    const peers = peerPeopleIds.map(id => peersById.get(id) ?? { peerPeopleId: id })
+    const workflowId = visitingRecordId ? previous!.workflowId : form.workflowId
+    if (!visitingRecordId) this.checkApproval(me.userId, workflowId, previous?.id)
+    const visit = previous
+      ? this.records.change(previous.id, { ...form, peers, workflowId })!
       : this.records.insert(
           { ...form, peers },
           { companyId: me.companyId, ownerId: me.userId, createdAt: this.services.now() },
         )
-    // A hundred at once would hold up the server for 200 ms.
+    // Jobs, since sending a hundred invitations at once would block the server for 200 ms.
     this.services.jobQueue.enqueueAll(
       'visit invitation',
       peerPeopleIds.map(id => `${visit.id} ${id}`),
@@ -190,9 +193,9 @@ class Visits {
     return visit.id
   }
 
-  /** Who goes has asked for this way, and for no other visit. */
-  private checkWay(userId: string, workflowId: string, visitId?: string) {
-    if (this.approvals.get(workflowId)?.createId !== userId) throw notAsked()
+  /** Refuses approvals of other people, and those that another visit already uses. */
+  private checkApproval(userId: string, workflowId: string, visitId?: string) {
+    if (this.approvals.get(workflowId)?.createId !== userId) throw noApproval()
     const other =
       this.records.find({ where: { workflowId } }) ??
       this.records.find({ people: { person: userId, role: 'peer', state: workflowId } })
@@ -229,67 +232,82 @@ class Visits {
     })
   }
 
-  /** Neither rejected nor withdrawn. */
-  private isOn = (workflowId = '') => (this.approvals.get(workflowId)?.status ?? 4) < 3
+  /** Whether the approval is neither rejected nor withdrawn. */
+  private isApprovalActive = (workflowId = '') => (this.approvals.get(workflowId)?.status ?? 4) < 3
 
-  /** Who has agreed to come along has asked for an outing of their own, which goes on. */
-  private callOff({ createId, customerId, startTime, endTime, addressType, peers }: Stored<Visit>) {
+  /**
+   * Tells colleagues who wanted to come along that the visit is cancelled, and reminds them of their own valid
+   * approvals.
+   */
+  private notifyCancellation({
+    createId,
+    customerId,
+    startTime,
+    endTime,
+    addressType,
+    peers,
+  }: Stored<Visit>) {
     const { people, chat, now } = this.services
-    // Some outings are rejected when they are over.
+    // Approvals may also be rejected after the visit: then nobody needs a message.
     if (endTime < formatDate(now())) return
     const visit = `${people.nameOf(createId)}${startTime.slice(0, 16)}对${this.customers.nameOf(customerId)}的拜访`
-    const way = addressType === 1 ? '外出申请' : '出差申请'
+    const tripLabel = addressType === 1 ? '外出申请' : '出差申请'
     for (const { peerPeopleId, confirmStatus, workflowId } of peers) {
       if (confirmStatus !== 1 || peerPeopleId === createId) continue
-      const reminder = this.isOn(workflowId) ? `。您为同行发起的${way}仍然有效，请及时处理` : ''
+      const reminder = this.isApprovalActive(workflowId)
+        ? `。您为同行发起的${tripLabel}仍然有效，请及时处理`
+        : ''
       chat.write(peerPeopleId, `${visit}已取消，无需同行${reminder}`)
     }
   }
 
-  private find(me: string, id: string) {
+  private findInvitation(userId: string, id: string) {
     const visit = this.records.get(id)
-    const peer = visit?.peers.find(({ peerPeopleId }) => peerPeopleId === me)
+    const peer = visit?.peers.find(({ peerPeopleId }) => peerPeopleId === userId)
     if (!visit || !peer) throw notInvited()
     return { visit, peer }
   }
 
-  private change({ id, peers }: Stored<Visit>, peer: Peer, changes: Partial<Peer>) {
+  private changePeer({ id, peers }: Stored<Visit>, peer: Peer, changes: Partial<Peer>) {
     this.records.change(id, { peers: peers.map(each => (each === peer ? { ...peer, ...changes } : each)) })
   }
 
-  /** Nobody comes along with somebody who does not go. */
+  /** Refuses if the planner has left the company, or if the planner's approval was rejected or withdrawn. */
   private checkTakesPlace({ createId, companyId, workflowId }: Stored<Visit>) {
     if (!this.services.people.isColleague(createId, companyId)) throw new Refused('发起人已离职，无需同行')
-    if (!this.isOn(workflowId)) throw new Refused('该拜访的申请已撤回或被驳回，无需同行')
+    if (!this.isApprovalActive(workflowId)) throw new Refused('该拜访的申请已撤回或被驳回，无需同行')
   }
 
-  /** The invited person's own approval of the way: one, from whatever phone and however often it is asked for. */
-  findOrCreateApproval(me: string, visitId: string, create: () => string) {
-    const { visit, peer } = this.find(me, visitId)
+  /**
+   * Returns the id of the invited colleague's own approval for the outing or business trip. Repeated requests, also
+   * from other phones, create no second one.
+   */
+  findOrCreateApproval(userId: string, visitId: string, create: () => string) {
+    const { visit, peer } = this.findInvitation(userId, visitId)
     if (peer.confirmStatus === 2) throw new Refused('您已回复过该邀请')
-    // Some tick themselves too.
-    if (visit.createId === me) return visit.workflowId
-    const known = this.approvals.get(peer.workflowId ?? '')
-    // One that was rejected or withdrawn is asked for anew.
-    if (known && known.status < 3) return known.id
+    // Planners may invite themselves.
+    if (visit.createId === userId) return visit.workflowId
+    const existing = this.approvals.get(peer.workflowId ?? '')
+    // Rejected and withdrawn approvals are replaced.
+    if (existing && existing.status < 3) return existing.id
     this.checkTakesPlace(visit)
     const workflowId = create()
-    this.change(visit, peer, { workflowId })
+    this.changePeer(visit, peer, { workflowId })
     return workflowId
   }
 
-  /** An invited person answers once. The same answer again, after a lost one, changes nothing. */
-  answer(me: string, { visitingRecordId, ...answer }: PeerAnswer) {
-    const { visit, peer } = this.find(me, visitingRecordId)
-    if (answer.peerPeopleId !== me) throw notInvited()
+  /** Invited colleagues can only answer once. Retries with the same answer change nothing. */
+  answer(userId: string, { visitingRecordId, ...answer }: PeerAnswer) {
+    const { visit, peer } = this.findInvitation(userId, visitingRecordId)
+    if (answer.peerPeopleId !== userId) throw notInvited()
     if (peer.confirmStatus === answer.confirmStatus) return
     if (peer.confirmStatus) throw new Refused('您已回复过该邀请')
     if (answer.confirmStatus === 2 && !answer.confirmResult) throw new Refused('请输入原因')
     if (answer.confirmStatus === 1) {
       this.checkTakesPlace(visit)
-      this.checkWay(me, answer.workflowId, visit.id)
+      this.checkApproval(userId, answer.workflowId, visit.id)
     }
-    this.change(visit, peer, { ...answer, confirmTime: formatDate(this.services.now()) })
+    this.changePeer(visit, peer, { ...answer, confirmTime: formatDate(this.services.now()) })
   }
 }
 

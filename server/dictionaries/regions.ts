@@ -9,8 +9,8 @@ function region(srId: number, name: string, place: string): CrmRegion {
 }
 
 /**
- * Provinces with their cities. A line has the province's number, name and place, then its cities:
- * they are numbered in their order, so new ones go to the end.
+ * Provinces with their cities. Each line has a province's number, name and position, then its cities. Cities are
+ * numbered in their order, so new ones belong at the end.
  */
 export const regions: CrmRegion[] = text
   .trim()

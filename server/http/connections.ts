@@ -25,7 +25,7 @@ function refuse(stream: Duplex, status: string) {
 
 const acceptedStreams = new WeakSet<Duplex>()
 
-/** Refuses WebSockets at all other paths. Call this after all calls of `acceptWebSockets`. */
+/** Refuses WebSockets at paths without a handler. Call this after all calls of `acceptWebSockets`. */
 export const refuseUnknownUpgrades = (server: Server) =>
   server.on('upgrade', (_, stream) => {
     if (!acceptedStreams.has(stream)) refuse(stream, '404 Not Found')
@@ -38,7 +38,7 @@ const maxIgnoredSize = 16 * 1024
 /** In ms. */
 const checkInterval = 250
 
-/** Uploads, which don't count, since their bodies are streamed to the disk. */
+/** Uploads, which `limitUnfinishedRequests` ignores: their bodies are streamed to the disk. */
 const streamedToDisk = new WeakSet<IncomingMessage>()
 export const markStreamedToDisk = (request?: IncomingMessage) => void (request && streamedToDisk.add(request))
 

@@ -2,8 +2,6 @@ import { z } from 'zod'
 import { formatDate } from '../../src/app/formatting/dates'
 import { readJson } from './responses'
 
-/** Schemas for the fields of request bodies and queries. */
-
 const idText = z.string().min(1).max(64)
 /** Id of a record, a person or a company. Phones send some as numbers. */
 export const id = z.preprocess(value => (typeof value === 'number' ? String(value) : value), idText)
@@ -16,7 +14,7 @@ export const ids = z
   .string()
   .transform(value => [...new Set(value.split(',').filter(Boolean))])
   .pipe(z.array(idText).max(5000))
-/** Comma-separated ids of records that a request changes together. The app splits longer lists. */
+/** Comma-separated ids of records that a request changes together. The app splits lists of more than 100. */
 export const batchIds = z
   .string()
   .transform(value => [...new Set(value.split(',').filter(Boolean))])
@@ -30,14 +28,13 @@ export const text = (max: number) =>
     .max(max)
     .nullish()
     .transform(value => value ?? '')
-/** Characters of a text from the editor: some hundred pages. A million blocked the server with each save. */
+/** For texts from the editor: some hundred pages. A million characters blocked the server with each save. */
 export const maxTextLength = 200_000
-/** Required text. */
 export const requiredText = (max: number) => z.string().trim().min(1).max(max)
 
 /** One of a few numbers. The app uses numbers for kinds and states. */
 export const oneOf = <Code extends number>(...codes: Code[]) => z.coerce.number().pipe(z.literal(codes))
-/** Optional filter by a kind or state. The app sends 0 for all. */
+/** Optional filter by a kind or state. 0 stands for all. */
 export const numberFilter = z.coerce
   .number()
   .optional()
@@ -75,7 +72,7 @@ export const pathOrNone = z
 /** Maximum length of a list of files, in characters. 500 photos need 180,000. */
 const maxFilesLength = 200_000
 const tooManyFiles = '附件过多，请删减后重试'
-/** Comma-separated stored paths. */
+/** Comma-separated paths of files on this server. */
 export const paths = z
   .string()
   .nullish()

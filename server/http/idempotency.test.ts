@@ -47,7 +47,7 @@ it('changes the saved record when a form is edited and submitted again', async (
   const first = await save('a', 1)
   expect(await Promise.all([save('b', 2), save('b', 3)])).toEqual([first, first])
   expect(await contents()).toEqual(['b'])
-  // An older version that arrives late.
+  // An earlier submit that arrives late.
   expect(await save('a', 1)).toEqual(first)
   expect(await contents()).toEqual(['b'])
 

@@ -11,7 +11,7 @@ const responseLifetime = 2 * 3600_000
 /** Lifetime of responses to forms, in ms. A form without a response on Friday evening may stay open until Monday. */
 const formResponseLifetime = 4 * 24 * 3600_000
 
-/** Contains the idempotency key. Forms add a hash of their content and the time of the submit, separated by ";". */
+/** The idempotency key. Forms add a hash of their content and the time of the submit, separated by ";". */
 export const idempotencyHeader = 'Idempotency-Key'
 
 /** Whether the request is an upload, whose body is read as a stream. */
@@ -26,11 +26,11 @@ export interface IdempotentRequest {
    * other requests.
    */
   contentHash: string
-  /** When the user submitted the form, by the phone's clock: an older version may arrive after a newer one. */
+  /** When the user submitted the form, by the phone's clock: an older submit may arrive after a newer one. */
   sentAt: number
 }
 
-/** In ms. Sign-in codes only work once, so a retry needs the stored response. */
+/** For responses with a session token, in ms. Sign-in codes only work once, so a retry needs the response. */
 const secretResponseLifetime = 5 * 60_000
 
 interface StoredResponse {
@@ -52,10 +52,7 @@ export class StoredResponses {
     addColumn(db, 'answers', 'sent integer not null default 0')
   }
 
-  /**
-   * Returns the stored response. `isNewer` means that the user has edited the form since, and wants that version
-   * saved.
-   */
+  /** Returns the stored response. `isNewer` means that the user has edited the form since, and submitted it again. */
   find({ key, contentHash, sentAt }: IdempotentRequest) {
     const { db, now } = this.base
     const secret = this.secretResponses.get(key)
@@ -86,8 +83,8 @@ export class StoredResponses {
 }
 
 /**
- * Answers a retry with the response to the first request, also while the first request is still running. Only
- * `change` stores responses: reads run again, and so do refused requests, which have changed nothing.
+ * Answers an idempotent retry with the response to the first request, also while the first request is still running.
+ * Only `change` stores responses: reads run again, and so do refused requests, which have changed nothing.
  */
 export function replayResponses({
   storedResponses,
@@ -122,7 +119,7 @@ export function replayResponses({
     const firstAnswer =
       firstRequest && (await new Promise<string>(resolve => firstRequest.retries.push(resolve)))
     const stored = storedResponses.find(request)
-    // Responses to reads and refusals are not stored, but serve the retries that waited for them.
+    // Retries that waited for the first request also get responses that are not stored: those to reads, and refusals.
     const answer = stored
       ? !stored.isNewer && stored.answer
       : firstRequest?.contentHash === request.contentHash && firstAnswer

@@ -11,20 +11,20 @@ const minute = 60_000
 
 /** Rate limits, against guessing and bulk requests. */
 export const limits = {
-  /** For an account, from one IP address. */
+  /** Per person and IP address. */
   password: { max: 10, window: 10 * minute },
-  /** For an account, from all addresses. High, since it locks out the owner too. */
+  /** Per person, from all addresses. High, since it locks out that person too. */
   passwordAnywhere: { max: 200, window: 10 * minute },
   smsCode: { max: 5, window: 10 * minute },
-  /** The phone waits for the same minute before it offers another code. */
+  /** The app also waits a minute before it offers another code. */
   smsSent: { max: 1, window: minute },
-  /** Per user. The app looks up colleagues and customers one by one. */
+  /** Per user. For searches by phone number, which find people of all companies. */
   phoneNumbers: { max: 300, window: 5 * minute },
   /** Per IP address, which a whole office may share. */
   companies: { max: 300, window: 5 * minute },
 } satisfies Record<string, Limit>
 
-/** Expired counters are removed when there are more than this. */
+/** Expired counters are only removed when there are more counters than this. */
 const cleanupThreshold = 10_000
 
 export class RateLimiter {
@@ -38,8 +38,8 @@ export class RateLimiter {
     const now = this.now()
     if (this.counters.size > this.nextCleanup) {
       this.counters.forEach(({ expiresAt }, key) => expiresAt <= now && this.counters.delete(key))
-      // The next cleanup waits until the number has doubled. An attacker may have made up 60,000 names, and checking
-      // them at each attempt would take 3 ms.
+      // The next cleanup waits until the number of counters has doubled: an attacker may have made up 60,000 names,
+      // and checking them at each attempt would take 3 ms.
       this.nextCleanup = Math.max(cleanupThreshold, 2 * this.counters.size)
     }
     const key = `${action} ${client}`

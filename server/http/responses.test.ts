@@ -57,7 +57,7 @@ const readable = new Set(
     .map(({ path }) => path.slice('/api'.length)),
 )
 
-it('notifies the other phones of a user of changes, but not of requests that pages send by themselves', async () => {
+it('tells the other phones of a user about changes, but not about requests that pages send by themselves', async () => {
   const { phones, sessions } = services.chat
   const user = services.people.byUserName('chenyn').userCode
   const heard: string[] = []

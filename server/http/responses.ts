@@ -15,7 +15,7 @@ export const sessionExpired = () => new Refused('请重新登录，登录已过�
 
 const success = (data: unknown = null) => ({ code: 1000, msg: '操作成功', data })
 
-/** With a length: without one, `compress` would compress short responses too. */
+/** Sets the length: without it, `compress` would compress short responses too. */
 const json = (c: Context, text: string) =>
   c.body(text, 200, { 'Content-Type': 'application/json', 'Content-Length': `${Buffer.byteLength(text)}` })
 
@@ -74,7 +74,7 @@ export async function* streamList(entries: Iterable<object>) {
 export const streamPage = ({ list, ...page }: { list: Iterable<object> }) =>
   streamWithField(page, 'list', streamList(list))
 
-/** Requests without a session pass, such as sign-ins. */
+/** Refuses guests, who share an account. Requests without a session, such as sign-ins, are allowed. */
 function refuseGuests(c: Context<RouteEnv>) {
   const { sessions } = c.get('services')
   const token = c.get('token') as string | undefined
@@ -97,11 +97,11 @@ export function change<Result>(
   }: {
     /** Whether the response has a session token, which must not be written to the disk. */
     hasToken?: boolean
-    /** For minor changes, such as views: guests may make them, and the user's other phones need not reload. */
+    /** For minor changes, such as view counts: guests may make them, and the user's other phones need not reload. */
     isMinor?: boolean
     /**
-     * Called when a form was edited and submitted again after its first response was lost. Change the record of the
-     * first result, `saved`, instead of adding another one. Return the new result if it differs.
+     * Called when a form was edited and submitted again after a response was lost. Change the record of the previous
+     * result, `saved`, instead of adding another one. Return the new result if it differs.
      *
      * The form may have another record's id by now: check permissions for that record.
      */
@@ -121,7 +121,7 @@ export function change<Result>(
     if (request) storedResponses[hasToken ? 'keepSecret' : 'keep'](request, text)
     return text
   })()
-  // Some jobs may be due at once, such as today's part of a new series. They run after the response.
+  // Some jobs may be due at once, such as creating today's record of a new series. They must not delay the response.
   setImmediate(() => jobQueue.run())
   const user = c.get('user') as SessionUser | undefined
   if (user && !isMinor) chat.phones.notifyOtherPhones(user.userCode, sessions.idOf(c.get('token')))
@@ -129,12 +129,12 @@ export function change<Result>(
   return json(c, responseText)
 }
 
-/** Refusal for `onResubmit`, if the record can't change any more: somebody has acted on it, or its mail was sent. */
+/** Refusal of a repeated form whose record can't change any more, for example since somebody has acted on it. */
 export const savedAlready = (text = '刚才已提交成功，请返回列表查看') => new Refused(text)
 
 /**
  * Refuses a form that was saved, then edited and submitted again. For changes that can't be undone. Call it before
- * other checks: these would complain that a decision is made or a name is taken.
+ * other checks: these would complain that a decision was made or a name is taken.
  */
 export function refuseResubmit(c: Context<RouteEnv>, text?: string) {
   const request = c.get('request')
@@ -183,7 +183,7 @@ export function readJson(text: string): unknown {
   }
 }
 
-/** In characters. Longer bodies are validated and stored in separate iterations of the event loop. */
+/** In characters. With a longer body, other requests may run before and after its validation. */
 const longBodyLength = 50_000
 
 /** Returns the validated JSON body of the request. Fields that the schema doesn't name are dropped. */
@@ -195,7 +195,7 @@ export async function body<Schema extends z.ZodType>(c: Context, schema: Schema)
   const value = text ? readJson(text) : {}
   if (value === undefined) throw new Refused('参数格式错误')
   const form = validate(value, schema)
-  // Validating thousands of people takes a while, so other requests run before the body is stored.
+  // Validating thousands of people takes a while, so other requests may run before the route continues.
   if (isLong) await yieldIfNeeded()
   return form
 }

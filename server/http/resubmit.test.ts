@@ -18,7 +18,7 @@ const { questionFormDetailList } = (await lin.get(`/question/form/getQuestionFor
   .data as QuestionForm
 const answers = ['正常', ['开发'], '3', '', '']
 
-/** Counts the records with the text, by kind. Articles keep their earlier versions. */
+/** Counts the records with the text, by kind. Revisions of articles are left out. */
 const withText = (text: string) =>
   db
     .prepare(

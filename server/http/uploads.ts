@@ -14,7 +14,7 @@ import { isMultipart } from './idempotency'
 import type { RouteEnv } from '../services'
 
 export interface Upload {
-  /** The stored path with a leading "/". The app puts `urlPrefix` or the address of the picture store before it. */
+  /** Path of the stored file, with a leading "/". */
   path: string
   /** The file's name on the user's phone. */
   name: string

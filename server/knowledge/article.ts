@@ -3,16 +3,15 @@ import type { Audit } from '../audit'
 import type { Stored } from '../storage/records'
 import type { ArticleKind } from './articleKinds'
 
-/** Lists of people and the like are texts, joined by ",": pages of a list leave them out. */
+/** Several ids are stored as one text, joined by ",": lists shorten long texts, but load whole arrays. */
 export interface Article {
   kind: ArticleKind
-  /** Of a space's article. */
+  /** Only for articles of a space. */
   spaceId: string
   title: string
   content: string
-  /** Its first words, for lists. */
   beginning: string
-  /** "1" a text, else a sheet, which phones don't show. */
+  /** "1", or "\0" in old university classes: text. Others are spreadsheets, which phones don't show. */
   ctype: string
   tab: string
   isVideo: boolean
@@ -22,32 +21,38 @@ export interface Article {
   accessory: string
   typeId: string
   typeName: string
-  /** Of an article 1 the company, 2 `readers`, 3 the author, 4 `departments`. Of a class 1 all, 2 and 3 `readers`. */
+  /**
+   * Readers. For articles 1: the company, 2: `readers`, 3: the author, 4: `departments`. For classes of the
+   * university 1: everybody, 2 and 3: `readers`.
+   */
   scope: number
-  /** 0 draft, 1 waits for the audit, 2 on the shelf, 3 off it, 5 rejected. */
+  /** 0: draft, 1: waits for the audit, 2: published, 3: withdrawn, 5: rejected. */
   status: 0 | 1 | 2 | 3 | 5
-  /** People, or companies. */
+  /** Ids of people or companies. */
   readers: string
   departments: string
-  /** Whose people find it on the shelf: companies, departments. Nobody belongs to two of them. */
+  /**
+   * Ids of the groups whose people find the article (companies, departments, a space, or `everybody`), and of the
+   * author if in none of them. The groups never overlap.
+   */
   places: string
   mustRead: string
   mustComment: string
   audit: Audit
-  /** When it came to the shelf first. Until then, its last save. */
+  /** When the article was first published. Before that, when it was last saved. */
   time: number
   hasBeenPublished: boolean
-  /** Who goes on with it since its author has left. */
+  /** The successor, if the author has left. Drafts and private articles aren't passed on. */
   keeper?: string
 }
 
-/** Who may change it. */
+/** The author or the successor, who may change the article. */
 export const keeperOf = ({ createId, keeper = createId }: Stored<Article>) => keeper
 
 export const everybody = 'everybody'
 export const splitIds = (text: string) => text.split(',').filter(Boolean)
 
-/** By which entries of `people` an article on the shelf is found. */
+/** Returns the ids of the companies, departments, spaces and people that find a published article. */
 export const audienceOf = ({ places, createId, readers }: Stored<Article>) =>
   places ? splitIds(places) : [...new Set([createId, ...splitIds(readers)])]
 

@@ -11,14 +11,13 @@ interface Auditors {
   auditors: string[]
 }
 
-/** Sharing in the company and outside; preview, download and print of attached files. */
-const everyRight = 0b11111
-const rightsToFiles = 0b1100
+/** Bits, from the lowest: sharing in the company, sharing outside; preview, download and print of attachments. */
+const allPermissions = 0b11111
+const filePermissions = 0b1100
 
-/** Whoever has its link may read it, also from outside of the company. */
+/** Whether everybody with the link may read the article, also outside the company. */
 const isPublic = ({ kind, scope, status }: Article) => kind === 'article' && scope === 1 && status === 2
 
-/** Who may read what. Whoever asks is the first argument. */
 export class ArticleAccess {
   readonly spaces
   readonly auditors
@@ -47,7 +46,7 @@ export class ArticleAccess {
     })
   }
 
-  /** By which entries of `people` someone finds articles or classes. Visitors find no articles. */
+  /** Returns the ids by which the `people` index finds articles or university classes. Visitors find no articles. */
   membershipsOf({ userId, companyId, dept }: SessionUser, kind: 'article' | 'class') {
     const { people } = this.services
     const isColleague = people.isColleague(userId, companyId)
@@ -60,15 +59,15 @@ export class ArticleAccess {
 
   spaceIdsOf = ({ userId }: SessionUser) => this.spaces.ids({ people: { person: userId, role: 'member' } })
 
-  /** What someone may do with articles, one bit for each right. */
+  /** One bit for each permission, as in `allPermissions`. */
   permissionsOf = ({ userId }: SessionUser) =>
-    this.services.people.accounts.get(userId)?.knowledgePermissions ?? everyRight
+    this.services.people.accounts.get(userId)?.knowledgePermissions ?? allPermissions
 
-  /** Its attached files. Who may neither look at them nor download them learns their names alone. */
+  /** Returns the attachments. Users who may neither preview nor download them only get the names. */
   visibleFiles(user: SessionUser, article: Stored<Article>, accessory: string) {
     const isOwn = keeperOf(article) === user.userId
-    const isOpen = article.kind === 'class' || isOwn || this.permissionsOf(user) & rightsToFiles
-    if (isOpen || !accessory) return accessory
+    const canOpenFiles = article.kind === 'class' || isOwn || this.permissionsOf(user) & filePermissions
+    if (canOpenFiles || !accessory) return accessory
     const files = JSON.parse(accessory) as AttachmentItem[]
     return JSON.stringify(files.map(({ uid, name, type, size }) => ({ uid, name, type, size })))
   }
@@ -81,11 +80,11 @@ export class ArticleAccess {
     if (kind !== 'class' && status !== 0 && this.auditorsOf(companyId).includes(user.userId)) return true
     if (status !== 2) return false
     if (kind === 'space article') return this.isColleagueOfMember(user, spaceId)
-    const places = this.membershipsOf(user, kind)
-    return audienceOf(article).some(finder => places.includes(finder))
+    const memberships = this.membershipsOf(user, kind)
+    return audienceOf(article).some(audienceId => memberships.includes(audienceId))
   }
 
-  /** A single article of a space opens for the colleagues of its members: these share it. */
+  /** Whether the user or a colleague is a member of the space. Members may share its articles with their colleagues. */
   isColleagueOfMember({ userId, companyId }: SessionUser, spaceId: string) {
     const { people } = this.services
     const members = this.spaces.get(spaceId)?.members ?? []
@@ -95,14 +94,14 @@ export class ArticleAccess {
     )
   }
 
-  /** For those it is written for, who may also say something about it. */
+  /** Returns an article that the user may read and comment on, or refuses. */
   findReadable(user: SessionUser, id: string) {
     const article = this.articles.get(id)
     if (!article || !this.canRead(user, article)) throw new Refused('该内容不存在或您无权查看')
     return article
   }
 
-  /** For whoever has the link, signed in or not. */
+  /** Returns the article if everybody with the link may read it, also without an account. */
   findPublic(id: string) {
     const article = this.articles.get(id)
     return article && isPublic(article) ? article : undefined

@@ -1,6 +1,6 @@
 import type { Marks } from '../marks'
 
-/** Articles of the knowledge base, of spaces, and the classes of the university. */
+/** Articles of the knowledge base, articles of spaces, and classes (lessons) of the university. */
 export type ArticleKind = 'article' | 'space article' | 'class'
 
 interface Tab {
@@ -10,24 +10,24 @@ interface Tab {
   isVideo?: boolean
 }
 
-interface Difference {
-  /** What the app calls its place. */
+interface KindConfig {
+  /** Label in notices about comments. */
   name: string
-  /** What phones call the article's id, its readers, that the user has collected it, and the id of a type. */
+  /** Names of response fields for the article's id, its readers, the mark as favourite, and a type's id. */
   id: string
   readers: string
   collected: string
   type: string
-  /** What the tabs above a list show, by their numbers. */
+  /** Filters for the tabs above a list, by number. */
   tabs: Record<number, (marks: Record<'collections' | 'follows', Marks>, userId: string) => Tab>
 }
 
-const ofKnowledge = { id: 'repositoryId', readers: 'trepositoryViewBo', collected: 'repositoryCollectId' }
+const knowledgeFields = { id: 'repositoryId', readers: 'trepositoryViewBo', collected: 'repositoryCollectId' }
 
-export const articleKinds: Record<ArticleKind, Difference> = {
+export const articleKinds: Record<ArticleKind, KindConfig> = {
   article: {
     name: '智库',
-    ...ofKnowledge,
+    ...knowledgeFields,
     type: 'repositoryTypeId',
     tabs: {
       2: () => ({ scope: 3 }),
@@ -38,7 +38,7 @@ export const articleKinds: Record<ArticleKind, Difference> = {
       7: () => ({ isVideo: true }),
     },
   },
-  'space article': { name: '友商空间', ...ofKnowledge, type: 'spaceTypeTypeId', tabs: {} },
+  'space article': { name: '友商空间', ...knowledgeFields, type: 'spaceTypeTypeId', tabs: {} },
   class: {
     name: 'Morva大学',
     id: 'universityId',

@@ -3,7 +3,7 @@ import { formatDate } from '../../src/app/formatting/dates'
 import { videoPlayer, editorHtml, type WrittenPage } from '../plainPage'
 import type { Article } from './article'
 
-/** For readers without the app. Attached files need a right that only an account has. */
+/** A web page for readers without the app. Attachments are left out, since they need an account. */
 export const articlePage = (article: Article, author: string): WrittenPage => ({
   title: article.title,
   subtitle: `作者：${author} · ${formatDate(article.time)}`,

@@ -4,29 +4,28 @@ import { Records, type Stored } from '../storage/records'
 
 interface ArticleType {
   typeName: string
-  /** The type above it. */
   parentId: string
-  /** Whose tree it stands in: that of a company, of a space or of the university. */
+  /** The owner of the type: the id of a company or space, or "university". */
   treeOf: string
-  /** Of the types of the university that have none above them. */
+  /** Only for types of the university. */
   industryCode?: string
 }
 
-/** Beside these it has its id, under the name that phones know. */
-interface Node {
+/** A type as phones expect it. The field name of its id depends on the kind of article. */
+interface TypeNode {
   typeName: string
-  /** From the top of the tree down, joined by ",". */
+  /** Names from the top of the tree down, joined by ",". */
   namePath: string
   industryCode: string
-  child?: Node[]
+  child?: TypeNode[]
 }
 
-/** A tree to begin with: the name of each type with what is below it. */
+/** Names of article types, each with its subtypes. */
 export interface TypeNames {
   [name: string]: TypeNames
 }
 
-/** By what articles are sorted. No page changes these trees. */
+/** Types of articles. The app can't change them. */
 export class ArticleTypes {
   private readonly records
 
@@ -39,49 +38,48 @@ export class ArticleTypes {
     names: TypeNames,
     { company: companyId = '', parentId = '', industryCode = '' } = {},
   ) {
-    for (const [typeName, below] of Object.entries(names)) {
+    for (const [typeName, subtypes] of Object.entries(names)) {
       const { id } = this.records.insert({ typeName, parentId, treeOf, industryCode }, { companyId })
-      this.insertTree(treeOf, below, { company: companyId, parentId: id, industryCode })
+      this.insertTree(treeOf, subtypes, { company: companyId, parentId: id, industryCode })
     }
   }
 
   private list = (treeOf: string) => this.records.list({ where: { treeOf }, isOldestFirst: true })
 
-  /** `key` is what phones call the id of a type in this tree. */
-  tree(treeOf: string, key: string): Node[] {
+  tree(treeOf: string, idField: string): TypeNode[] {
     const children = groupBy(this.list(treeOf), ({ parentId }) => parentId)
-    const below = (parent: string, path: string[]): Node[] =>
+    const nodesBelow = (parent: string, path: string[]): TypeNode[] =>
       (children.get(parent) ?? []).map(({ id, typeName, industryCode = '' }) => {
-        const names = [...path, typeName]
-        const child = children.has(id) ? below(id, names) : undefined
-        return { [key]: id, typeName, industryCode, namePath: names.join(), child }
+        const namesFromTop = [...path, typeName]
+        const child = children.has(id) ? nodesBelow(id, namesFromTop) : undefined
+        return { [idField]: id, typeName, industryCode, namePath: namesFromTop.join(), child }
       })
-    return below('', [])
+    return nodesBelow('', [])
   }
 
-  search(treeOf: string, key: string, name: string) {
-    const sought = name.trim().toLowerCase()
-    const found = this.list(treeOf).filter(({ typeName }) => typeName.toLowerCase().includes(sought))
-    return found.map(({ id, typeName }) => ({ [key]: id, typeName }))
+  search(treeOf: string, idField: string, name: string) {
+    const text = name.trim().toLowerCase()
+    const matches = this.list(treeOf).filter(({ typeName }) => typeName.toLowerCase().includes(text))
+    return matches.map(({ id, typeName }) => ({ [idField]: id, typeName }))
   }
 
-  /** A type of this tree with all above it, from the top down; nothing when it does not stand there. */
+  /** Returns all types above a type, from the top down, and then the type. Empty if it isn't in this tree. */
   path(treeOf: string, id: string): Stored<ArticleType>[] {
     const type = this.records.get(id)
     return type?.treeOf === treeOf ? [...this.path(treeOf, type.parentId), type] : []
   }
 
-  /** What a filter means: a type with all below it, or all of an industry. */
+  /** Returns the ids of a type and all types below it, or of all types of an industry. */
   idsBelow(treeOf: string, { typeId = '', industryCode = '' }) {
     if (!typeId && !industryCode) return undefined
     const types = this.list(treeOf)
-    const found = new Set(
+    const matches = new Set(
       types
         .filter(type => (typeId ? type.id === typeId : type.industryCode === industryCode))
         .map(({ id }) => id),
     )
-    // Types are older than those below them.
-    for (const { id, parentId } of types) if (found.has(parentId)) found.add(id)
-    return [...found]
+    // Types are older than their subtypes, so one loop finds all.
+    for (const { id, parentId } of types) if (matches.has(parentId)) matches.add(id)
+    return [...matches]
   }
 }

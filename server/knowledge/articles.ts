@@ -15,25 +15,26 @@ import type { ArticlesQuery } from './requests'
 import { ArticleAccess } from './articleAccess'
 import { ArticleTypes } from './articleTypes'
 
-/** An earlier text of an article. */
+/** A version of an article. University classes have none. */
 interface Revision extends Pick<Article, 'title' | 'accessory' | 'ctype' | 'typeName' | 'time' | 'content'> {
   articleId: string
-  /** 0 a draft, 1 put forward, 2 published. */
+  /** 0: draft, 1: submitted, 2: published. */
   status: 0 | 1 | 2
-  /** Tells whether it was written for the same people as another one. */
+  /** From `audienceKey`: equal for versions with the same readers. */
   audience: string
 }
 
-/** A space's drafts stand in its list, for their author. */
-const drafterIn = (spaceId: string, userId: string) => `${spaceId} ${userId}`
+/** Lists of a space also contain the user's own drafts, which are found by this key. */
+const draftAuthorKey = (spaceId: string, userId: string) => `${spaceId} ${userId}`
 
-/** Written by someone, or kept since its author has left. */
+/** Roles of authors and their successors in the `people` index. */
 const ownArticles = ['own article', 'kept own article']
 
 function peopleOf(article: Stored<Article>): Involvement[] {
   const { kind, status, scope, createId, keeper, spaceId, audit } = article
   const own = kind === 'class' ? 'own class' : 'own article'
-  if (status === 0 && kind === 'space article') return [{ person: drafterIn(spaceId, createId), role: kind }]
+  if (status === 0 && kind === 'space article')
+    return [{ person: draftAuthorKey(spaceId, createId), role: kind }]
   return [
     { person: createId, role: own, state: status },
     ...(keeper ? [{ person: keeper, role: `kept ${own}`, state: status }] : []),
@@ -42,17 +43,15 @@ function peopleOf(article: Stored<Article>): Involvement[] {
   ]
 }
 
-/** Characters of revisions in one answer: hundreds of long ones would hold up the server. */
-const mostHistory = 2_000_000
-const titlesProposed = 10
+/** Characters per response: hundreds of long revisions would block the server. */
+const maxHistoryLength = 2_000_000
+const maxTitleSuggestions = 10
 
-const escaped = (text: string) => html`${text}`.toString()
+const escapeHtml = (text: string) => html`${text}`.toString()
 
-/** What a company and its people write for others to read. Whoever asks is the first argument. */
 export class Articles {
   readonly records
   readonly revisions
-  /** Who has heard that an article is there, by its id. */
   readonly notifiedReaders
   readonly access
   readonly types
@@ -92,12 +91,15 @@ export class Articles {
     this.comments = commentsOf(services)
   }
 
-  /** What others read gets a keeper when its author leaves, and another one when the keeper does. */
+  /**
+   * Passes articles that are meant for others on to the author's successor (`keeper`), and on again when that person
+   * leaves.
+   */
   private inherit(name: string, where: Filter<Article>['where']) {
     inherit(this.services, name, this.records, {
-      openRecords: leaver => ({
+      openRecords: leaverId => ({
         ownerId: undefined,
-        any: [{ createId: leaver, keeper: null }, { keeper: leaver }],
+        any: [{ createId: leaverId, keeper: null }, { keeper: leaverId }],
         where: { ...where, status: [1, 2, 3, 5] },
       }),
       responsibleId: keeperOf,
@@ -107,15 +109,14 @@ export class Articles {
 
   // ---- Lists
 
-  /** A list that somebody looks through, with its search. */
-  private found(
+  private searchFilter(
     user: SessionUser,
     kind: ArticleKind,
     { title, typeId, industryCode, operation, spaceId = '' }: Partial<ArticlesQuery> & { spaceId?: string },
   ): Filter<Article> {
     const person =
       kind === 'space article'
-        ? [spaceId, drafterIn(spaceId, user.userId)]
+        ? [spaceId, draftAuthorKey(spaceId, user.userId)]
         : this.access.membershipsOf(user, kind)
     const { scope, ...where } = articleKinds[kind].tabs[operation ?? 1]?.(this, user.userId) ?? {}
     return {
@@ -128,7 +129,7 @@ export class Articles {
     }
   }
 
-  /** Whose types sort the articles of a list. */
+  /** Returns the id of the company or space whose article types apply, or "university". Visitors get no company id. */
   typeTreeIdOf(user: SessionUser, kind: ArticleKind, spaceId = '') {
     if (kind === 'class') return 'university'
     if (kind === 'space article' && !this.access.spaceIdsOf(user).includes(spaceId))
@@ -137,10 +138,13 @@ export class Articles {
     return this.services.people.isColleague(user.userId, user.companyId) ? user.companyId : ''
   }
 
-  /** Who keeps an article of a space for a former member need not be in it. */
+  /** Successors may edit an author's articles in spaces that they haven't joined, so they get the spaces' types. */
   typeTree(user: SessionUser, kind: ArticleKind, spaceId = '') {
-    const isNear = kind === 'space article' && this.access.isColleagueOfMember(user, spaceId)
-    return this.types.tree(isNear ? spaceId : this.typeTreeIdOf(user, kind, spaceId), articleKinds[kind].type)
+    const isColleagueOfMember = kind === 'space article' && this.access.isColleagueOfMember(user, spaceId)
+    return this.types.tree(
+      isColleagueOfMember ? spaceId : this.typeTreeIdOf(user, kind, spaceId),
+      articleKinds[kind].type,
+    )
   }
 
   searchTypes = (user: SessionUser, kind: ArticleKind, name: string, spaceId?: string) =>
@@ -151,38 +155,43 @@ export class Articles {
     kind: ArticleKind,
     { pageNum, pageSize, ...search }: Partial<ArticlesQuery> & { spaceId?: string },
   ) {
-    const page = this.records.page({ pageNum, pageSize }, this.found(user, kind, search))
+    const page = this.records.page({ pageNum, pageSize }, this.searchFilter(user, kind, search))
     const unreadCount =
       kind === 'space article'
         ? undefined
         : this.countUnread(user, kind, this.access.membershipsOf(user, kind))
-    return { ...this.shown(user, page), unreadCount }
+    return { ...this.showPage(user, page), unreadCount }
   }
 
-  /** What the search field proposes. */
   titles(user: SessionUser, kind: ArticleKind, search: Partial<ArticlesQuery>) {
-    const { list } = this.records.page({ pageSize: titlesProposed }, this.found(user, kind, search))
+    const { list } = this.records.page(
+      { pageSize: maxTitleSuggestions },
+      this.searchFilter(user, kind, search),
+    )
     return [...new Set(list.map(({ title }) => title))]
   }
 
-  /** How many of the articles on these shelves someone has never opened, own ones aside. */
-  countUnread({ userId }: SessionUser, kind: ArticleKind, person: string[]) {
-    const key = [userId, kind, ...person].join()
+  /** Counts articles that the user has never opened. The user's own don't count. */
+  countUnread({ userId }: SessionUser, kind: ArticleKind, memberships: string[]) {
+    const key = [userId, kind, ...memberships].join()
     const state = `${this.records.changes} ${this.reads.countMarkedBy(userId)}`
-    const known = this.unreadCounts.get(key)
-    if (known?.state === state) return known.count
+    const cached = this.unreadCounts.get(key)
+    if (cached?.state === state) return cached.count
     const exceptIds = [...this.reads.idsMarkedBy(userId), ...this.records.ids({ ownerId: userId })]
-    const count = this.records.count({ people: { person, role: kind, isDisjoint: true }, exceptIds })
+    const count = this.records.count({
+      people: { person: memberships, role: kind, isDisjoint: true },
+      exceptIds,
+    })
     if (this.unreadCounts.size > 10_000) this.unreadCounts.clear()
     this.unreadCounts.set(key, { state, count })
     return count
   }
 
-  /** Many have no title: they are found by their first words. */
+  /** Memos are drafts. Many have no title, so their first words are searched too. */
   memos(user: SessionUser, { title: contains, ...page }: PageQuery & { title?: string }) {
     const people = { person: user.userId, role: 'own article', state: 0 }
     const any = [{ title: { contains } }, { beginning: { contains } }]
-    return this.shown(user, this.records.page(page, { people, any }))
+    return this.showPage(user, this.records.page(page, { people, any }))
   }
 
   releases(
@@ -190,7 +199,7 @@ export class Articles {
     { scope, status: state, ...page }: PageQuery & { scope?: number; status: number },
   ) {
     const people = { person: user.userId, role: ownArticles, state }
-    return this.shown(user, this.records.page(page, { people, where: { scope } }))
+    return this.showPage(user, this.records.page(page, { people, where: { scope } }))
   }
 
   releaseCounts({ userId: person }: SessionUser) {
@@ -207,7 +216,7 @@ export class Articles {
     }
   }
 
-  /** Someone's classes. Their author finds the drafts among all, the others what they may see. */
+  /** Filter for the university classes of an author. Authors also find their own drafts. */
   private worksOf(user: SessionUser, author: string, status: number, operation?: number): Filter<Article> {
     const isOwn = author === user.userId
     const own = {
@@ -230,7 +239,7 @@ export class Articles {
       ...page
     }: PageQuery & { userId: string; status: number; operation?: number },
   ) {
-    return this.shown(user, this.records.page(page, this.worksOf(user, userId, status, operation)))
+    return this.showPage(user, this.records.page(page, this.worksOf(user, userId, status, operation)))
   }
 
   workCounts(user: SessionUser, author: string) {
@@ -247,7 +256,6 @@ export class Articles {
     }
   }
 
-  /** The spaces that someone has joined. */
   spacesOf(user: SessionUser, { spaceName, ...page }: PageQuery & { spaceName?: string }) {
     const { people } = this.services
     const { list, total } = this.access.spaces.page(page, {
@@ -266,9 +274,9 @@ export class Articles {
     return { list: shown, total }
   }
 
-  // ---- What readers leave
+  // ---- Likes and favourites
 
-  /** The answer is how many do. */
+  /** Returns the new number of likes or favourites. */
   mark = (user: SessionUser, marks: 'likes' | 'collections', id: string) =>
     this[marks].add(this.access.findReadable(user, id).id, user.userId)
 
@@ -278,12 +286,12 @@ export class Articles {
   markedBy = (user: SessionUser, marks: 'likes' | 'collections', id: string) =>
     this[marks].viewers(this.access.findReadable(user, id).id, marks === 'likes' ? 'likeTime' : 'collectTime')
 
-  // ---- What is shown
+  // ---- Responses
 
-  private shown = (user: SessionUser, { list, total }: { list: Stored<Article>[]; total: number }) => ({
+  private showPage = (user: SessionUser, { list, total }: { list: Stored<Article>[]; total: number }) => ({
     list: this.show(user, list).map((shown, index) => ({
       ...shown,
-      content: escaped(list[index].beginning),
+      content: escapeHtml(list[index].beginning),
     })),
     total,
   })
@@ -297,11 +305,11 @@ export class Articles {
     const comments = this.comments.records.countBy('businessId', { where: { businessId: ids } })
     return articles.map(article => {
       const { id, createId } = article
-      const names = articleKinds[article.kind]
+      const fieldNames = articleKinds[article.kind]
       return {
-        [names.id]: id,
-        [names.collected]: collected.has(id) ? '1' : '',
-        [names.readers]: this.reads.viewers(id, undefined, articles.length),
+        [fieldNames.id]: id,
+        [fieldNames.collected]: collected.has(id) ? '1' : '',
+        [fieldNames.readers]: this.reads.viewers(id, undefined, articles.length),
         spaceId: article.spaceId || undefined,
         title: article.title,
         content: article.content,
@@ -329,16 +337,16 @@ export class Articles {
     })
   }
 
-  /** Whoever opens an article has read it, also for the seconds since the last time. */
+  /** Marks the article as read, unless the user is the author or only has the link. */
   read(user: SessionUser, id: string, seconds: number) {
-    const open = this.access.findPublic(id)
-    if (open && !this.access.canRead(user, open)) return open
+    const publicArticle = this.access.findPublic(id)
+    if (publicArticle && !this.access.canRead(user, publicArticle)) return publicArticle
     const article = this.access.findReadable(user, id)
     if (article.createId !== user.userId) this.reads.add(id, user.userId, seconds)
     return article
   }
 
-  /** `sharing` asks for whom it is: thousands of names, which readers need no sooner. It opens nothing. */
+  /** With `sharing`, returns the chosen readers to all, not just the author, and counts no reading. */
   get(user: SessionUser, id: string, seconds = 0, { sharing = false } = {}) {
     const article = sharing ? this.access.findReadable(user, id) : this.read(user, id, seconds)
     const [shown] = this.show(user, [article])
@@ -346,42 +354,49 @@ export class Articles {
     return {
       ...shown,
       ...((sharing || keeperOf(article) === user.userId) && this.audienceNames(article)),
-      ...this.forAuthor(user, article),
+      ...this.authorFields(user, article),
       round: article.audit.round,
     }
   }
 
-  /** For whom it is, by name. Those who have left are no longer among them. */
+  /** The people and departments chosen as readers, without people who have left. */
   private audienceNames({ kind, scope, companyId, readers, departments }: Stored<Article>) {
     if (kind !== 'article') return {}
     const { people } = this.services
     const { companyCode } = people.companies.get(companyId)!
     const chosen = scope === 2 ? splitIds(readers) : []
-    const here = people.accounts.pluck(['nickName'], { companyId, where: { id: chosen, gone: false } })
-    const groups = scope === 4 ? people.departments.getMany(splitIds(departments)) : []
+    const activeAccounts = people.accounts.pluck(['nickName'], {
+      companyId,
+      where: { id: chosen, gone: false },
+    })
+    const chosenDepartments = scope === 4 ? people.departments.getMany(splitIds(departments)) : []
     return {
-      authorizedUser: here.map(({ id }) => id),
-      userInfos: here.map(({ id, nickName }) => ({
+      authorizedUser: activeAccounts.map(({ id }) => id),
+      userInfos: activeAccounts.map(({ id, nickName }) => ({
         userId: id,
         userName: nickName,
         userCode: `${companyCode}-${id}`,
       })),
-      deptCode: groups.map(({ id }) => id).join(),
-      deptName: groups.map(({ name }) => `[${name}]`),
+      deptCode: chosenDepartments.map(({ id }) => id).join(),
+      deptName: chosenDepartments.map(({ name }) => `[${name}]`),
     }
   }
 
-  /** Who has to read it, of those still here. */
-  private forAuthor({ userId }: SessionUser, article: Stored<Article>) {
+  /** Whether the user may edit the article, and who has to read it or comment, without people who have left. */
+  private authorFields({ userId }: SessionUser, article: Stored<Article>) {
     if (keeperOf(article) !== userId) return { mayEdit: false }
-    const here = (ids: string) =>
+    const activeIds = (ids: string) =>
       this.services.people.accounts.ids({ where: { id: splitIds(ids), gone: false } }).join()
-    return { mayEdit: true, mustRead: here(article.mustRead), mustComment: here(article.mustComment) }
+    return {
+      mayEdit: true,
+      mustRead: activeIds(article.mustRead),
+      mustComment: activeIds(article.mustComment),
+    }
   }
 
   /**
-   * Its texts, the latest first. The author gets them all, an auditor no drafts. Other readers get those that were
-   * published for the same people, since an earlier one may have been for a few.
+   * Returns the versions, newest first. Auditors get no drafts. Other readers only get the current version and those
+   * published for the same readers: the rest may have been for fewer people.
    */
   history(user: SessionUser, articleId: string) {
     const article = this.access.findPublic(articleId) ?? this.access.findReadable(user, articleId)
@@ -391,15 +406,15 @@ export class Articles {
     const others = { articleId, status: 2, audience: audienceKey(article) }
     const current = this.revisions.ids({ where: { articleId } }, { start: 0, size: 1 })
     const ids = this.revisions.ids({ where: isAuthor || isAuditor ? own : others })
-    const found: Stored<Revision>[] = []
+    const shownRevisions: Stored<Revision>[] = []
     let length = 0
     for (const id of new Set([...current, ...ids])) {
       const revision = this.revisions.get(id)!
       length += revision.content.length
-      if (length > mostHistory) break
-      found.push(revision)
+      if (length > maxHistoryLength) break
+      shownRevisions.push(revision)
     }
-    return found.map(({ title, accessory, ctype, typeName, time, content, createdAt }) => ({
+    return shownRevisions.map(({ title, accessory, ctype, typeName, time, content, createdAt }) => ({
       title,
       accessory: this.access.visibleFiles(user, article, accessory),
       ctype,
@@ -410,7 +425,6 @@ export class Articles {
     }))
   }
 
-  /** Takes away what hangs on an article that is gone. */
   removeRelated(articleId: string) {
     for (const id of this.revisions.ids({ where: { articleId } })) this.revisions.remove(id)
     this.notifiedReaders.remove(`told ${articleId}`)

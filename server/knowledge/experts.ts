@@ -7,10 +7,10 @@ import { excerptOf } from '../texts'
 import { defineDomain, type Services } from '../services'
 import { articlesOf, type Articles } from './articles'
 
-/** What someone adds to the profile that their account makes. */
+/** Experts are the authors of university classes. */
 interface Profile {
   introduction: string
-  /** Who answers requests for them. */
+  /** A colleague who receives friend requests for the expert. */
   assistantUserId: string
 }
 
@@ -20,7 +20,6 @@ interface ExpertsQuery extends PageQuery {
   expertName?: string
 }
 
-/** Whoever writes classes, and who follows them. Whoever asks is the first argument. */
 class Experts {
   private readonly profiles
   private readonly follows
@@ -31,10 +30,10 @@ class Experts {
   ) {
     this.profiles = new Records<Profile>(services.db, 'expert-profile')
     this.follows = articles.follows
-    // Nobody follows someone who has left, or is followed by them.
-    services.people.onLeave(leaver => {
-      this.follows.removeAll(leaver)
-      this.follows.removeAllBy(leaver)
+    // People who have left neither follow others nor have followers.
+    services.people.onLeave(leaverId => {
+      this.follows.removeAll(leaverId)
+      this.follows.removeAllBy(leaverId)
     })
   }
 
@@ -50,7 +49,7 @@ class Experts {
       if (!user) return []
       const { introduction, assistantUserId } = this.profileOf(userId)
       const assistant = assistantUserId ? people.user(assistantUserId) : undefined
-      const isHere = assistant && people.isActive(assistant.userCode)
+      const isActive = assistant && people.isActive(assistant.userCode)
       return {
         id: userId,
         userId,
@@ -63,7 +62,7 @@ class Experts {
         focusCount: this.follows.countMarkedBy(userId),
         followedCount: this.follows.count(userId),
         hasLeft: !people.isActive(user.userCode),
-        ...(isHere && {
+        ...(isActive && {
           assistantUserId,
           assistantUserName: assistant.nickName,
           assistantUserCode: assistant.userCode,
@@ -74,32 +73,31 @@ class Experts {
 
   private page(me: SessionUser, userIds: string[], query: PageQuery) {
     const { list, total } = pageOf(userIds, query)
-    const shown = this.show(me, list).map(expert => ({
-      ...expert,
-      introduction: excerptOf(expert.introduction),
+    const shown = this.show(me, list).map(expertId => ({
+      ...expertId,
+      introduction: excerptOf(expertId.introduction),
     }))
     return { list: shown, total }
   }
 
-  /** Those still here with a class that the user may see, the most followed first. */
+  /** Authors, except leavers, whose university classes the user may see. Most followers first. */
   list(me: SessionUser, { queryType, industryCode, expertName, ...page }: ExpertsQuery) {
     const { people } = this.services
-    const shelf = { person: this.articles.access.membershipsOf(me, 'class'), role: 'class' }
-    const authors = this.articles.records.countBy('createId', { people: shelf })
+    const visibleClasses = { person: this.articles.access.membershipsOf(me, 'class'), role: 'class' }
+    const authors = this.articles.records.countBy('createId', { people: visibleClasses })
     const followed = queryType === 1 ? new Set(this.follows.idsMarkedBy(me.userId)) : undefined
     const id = [...authors.keys()].filter(userId => !followed || followed.has(userId))
     const industry = industries.find(entry => entry.industryCode === industryCode)?.industryName
     const companyId = industryCode ? people.companies.ids({ where: { industry: industry ?? '' } }) : undefined
-    const found = people.accounts.ids({
+    const expertIds = people.accounts.ids({
       where: { id, companyId, nickName: { contains: expertName }, gone: false },
     })
     const followers = this.follows.counts()
     const countOf = (userId: string) => followers.get(userId) ?? 0
-    found.sort((one, other) => countOf(other) - countOf(one))
-    return this.page(me, found, page)
+    expertIds.sort((one, other) => countOf(other) - countOf(one))
+    return this.page(me, expertIds, page)
   }
 
-  /** Whom someone follows (0), or who follows them (1). */
   listFollows(
     me: SessionUser,
     { queryType, userId, ...page }: PageQuery & { queryType: 0 | 1; userId: string },
@@ -113,16 +111,15 @@ class Experts {
 
   get = (me: SessionUser, userId: string) => this.show(me, [userId])[0] ?? null
 
-  follow({ userId }: SessionUser, expert: string) {
+  follow({ userId }: SessionUser, expertId: string) {
     const { people } = this.services
-    if (expert === userId) throw new Refused('不能关注自己')
-    if (!people.accounts.find({ where: { id: expert, gone: false } })) throw new Refused('该专家已离职')
-    return this.follows.add(expert, userId)
+    if (expertId === userId) throw new Refused('不能关注自己')
+    if (!people.accounts.find({ where: { id: expertId, gone: false } })) throw new Refused('该专家已离职')
+    return this.follows.add(expertId, userId)
   }
 
-  unfollow = ({ userId }: SessionUser, expert: string) => this.follows.remove(expert, userId)
+  unfollow = ({ userId }: SessionUser, expertId: string) => this.follows.remove(expertId, userId)
 
-  /** Of oneself. */
   edit({ userId, companyId }: SessionUser, { introduction, assistantUserId }: Profile) {
     if (assistantUserId && !this.services.people.isColleague(assistantUserId, companyId))
       throw new Refused('助理已离职，请重新选择')

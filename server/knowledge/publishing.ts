@@ -9,34 +9,33 @@ import { articlesOf, type Articles } from './articles'
 import type { ArticleKind } from './articleKinds'
 import { checkFilled, type ArticleForm } from './requests'
 
-/** Characters of an article's text in lists. */
-const beginning = 200
+/** In characters. Lists show this much of the text. */
+const beginningLength = 200
 
-const ofLeaver = 'article of leaving auditor'
-const published = 'article to tell of'
-const ofBatch = 'article of a batch'
+const leaverJob = 'article of leaving auditor'
+const publishedJob = 'article to tell of'
+const batchJob = 'article of a batch'
 
 const notOwn = () => new Refused('内容已删除，或不是您发布的')
 
-/** What a form says of those for whom it is. */
-type Audience = Pick<
+/** Fields that say who may read the article, and who has to read or comment. */
+type AudienceForm = Pick<
   ArticleForm,
   'status' | 'scope' | 'authorizedUser' | 'deptCode' | 'mustRead' | 'mustComment'
 >
 
-/** What was saved before, and where. */
-interface Place {
+/** The article to change, if there is one, and its space. */
+interface SaveTarget {
   id?: string
   spaceId?: string
 }
 
-/** Asks an auditor. No page lists what waits for them. */
+/** The chat card that asks an auditor for a decision. Auditors find pending audits only there. */
 export const auditCard = ({ id, title }: Stored<Article>) => ({
   description: 'knowledgeBaseReview' as const,
   data: { repositoryId: id, title: encodeURIComponent(title), status: 1 },
 })
 
-/** How articles come to the shelf, and who hears of them. Whoever asks is the first argument. */
 export class Publishing {
   private readonly records
 
@@ -45,39 +44,38 @@ export class Publishing {
     private readonly articles: Articles,
   ) {
     this.records = articles.records
-    services.people.onLeave(leaver => this.replaceAuditor(leaver))
-    // Thousands may have to hear of it.
-    services.jobQueue.on(published, id => this.tellOf(this.records.get(id)))
-    services.jobQueue.on(ofBatch, subject => {
+    services.people.onLeave(leaverId => this.replaceAuditor(leaverId))
+    // A job, since thousands of people may have to be notified.
+    services.jobQueue.on(publishedJob, id => this.sendNotices(this.records.get(id)))
+    services.jobQueue.on(batchJob, subject => {
       const [step, id] = subject.split(' ')
-      this.steps[step as keyof typeof this.steps](id)
+      this.batchSteps[step as keyof typeof this.batchSteps](id)
     })
-    services.jobQueue.on(ofLeaver, subject => {
-      const [id, leaver] = subject.split(' ')
+    services.jobQueue.on(leaverJob, subject => {
+      const [id, leaverId] = subject.split(' ')
       const article = this.records.get(id)
       if (!article) return
-      const [successor] = articles.access.auditorsOf(article.companyId)
-      const audit = replaceAuditor(article.audit, leaver, successor)
-      this.ask(this.records.change(article, { audit })!, article)
+      const [successorId] = articles.access.auditorsOf(article.companyId)
+      const audit = replaceAuditor(article.audit, leaverId, successorId)
+      this.notifyAuditors(this.records.change(article, { audit })!, article)
     })
   }
 
-  /** The answer is the article's id. */
-  save(user: SessionUser, kind: ArticleKind, form: ArticleForm, { id, spaceId = '' }: Place = {}) {
+  save(user: SessionUser, kind: ArticleKind, form: ArticleForm, { id, spaceId = '' }: SaveTarget = {}) {
     const { people, now } = this.services
     const { userId, companyId } = user
     if (!people.isColleague(userId, companyId)) throw new Refused('访客不能发布内容')
-    const former = id ? this.own(user, id) : undefined
-    if (former && former.kind !== kind) throw new Refused('该内容不存在')
+    const previous = id ? this.findOwn(user, id) : undefined
+    if (previous && previous.kind !== kind) throw new Refused('该内容不存在')
 
     const isDraft = form.status === 0
     if (!isDraft) checkFilled(form, kind)
-    const isThere = !!former && !!spaceId && former.spaceId === spaceId
-    const treeOf = isThere ? spaceId : this.articles.typeTreeIdOf(user, kind, spaceId)
+    const staysInSpace = !!previous && !!spaceId && previous.spaceId === spaceId
+    const treeOf = staysInSpace ? spaceId : this.articles.typeTreeIdOf(user, kind, spaceId)
     const types = this.articles.types.path(treeOf, form.typeId)
     if (!isDraft && !types.length) throw new Refused('该类别已不存在，请重新选择')
 
-    const asks = !isDraft && kind !== 'class'
+    const needsAudit = !isDraft && kind !== 'class'
     const { title, tab, content, video, videoLink, surfacePlot, accessory } = form
     const article: Article = {
       kind,
@@ -86,28 +84,28 @@ export class Publishing {
       tab,
       isVideo: tab === '1',
       content,
-      beginning: textOfHtml(content).replace(/\s+/g, ' ').slice(0, beginning),
-      // Sheets are written elsewhere.
-      ctype: former?.ctype ?? '1',
+      beginning: textOfHtml(content).replace(/\s+/g, ' ').slice(0, beginningLength),
+      // New articles are texts, since the app can't create spreadsheets.
+      ctype: previous?.ctype ?? '1',
       video,
       videoLink,
       surfacePlot,
       accessory,
       typeId: types.at(-1)?.id ?? '',
       typeName: (kind === 'space article' ? types.slice(-1) : types).map(({ typeName }) => typeName).join(),
-      ...this.audience(user, kind, form, spaceId),
-      status: asks ? 1 : isDraft ? 0 : 2,
+      ...this.toAudience(user, kind, form, spaceId),
+      status: needsAudit ? 1 : isDraft ? 0 : 2,
       audit: newRound(
-        { rule: 'one', auditorIds: asks ? this.articles.access.auditorsOf(companyId) : [] },
-        former?.audit,
+        { rule: 'one', auditorIds: needsAudit ? this.articles.access.auditorsOf(companyId) : [] },
+        previous?.audit,
       ),
-      time: former?.hasBeenPublished ? former.time : now(),
-      hasBeenPublished: former?.hasBeenPublished || (kind === 'class' && !isDraft),
+      time: previous?.hasBeenPublished ? previous.time : now(),
+      hasBeenPublished: previous?.hasBeenPublished || (kind === 'class' && !isDraft),
     }
-    const saved = former
-      ? this.records.change(former, article)!
+    const saved = previous
+      ? this.records.change(previous, article)!
       : this.records.insert(article, { companyId, ownerId: userId, createdAt: now() })
-    if (kind === 'class') this.setOutToTell(saved.id)
+    if (kind === 'class') this.scheduleNotices(saved.id)
     else {
       const { ctype, typeName, time } = article
       const audience = audienceKey(article)
@@ -116,23 +114,26 @@ export class Publishing {
         { ...revision, status: isDraft ? 0 : 1 },
         { companyId, ownerId: userId, createdAt: now() },
       )
-      this.ask(saved, former)
+      this.notifyAuditors(saved, previous)
     }
     return saved.id
   }
 
-  /** Saved once more with another text, since the answer got lost. What an auditor has decided on stays. */
-  resubmit(user: SessionUser, kind: ArticleKind, form: ArticleForm, place: Place & { id: string }) {
-    const saved = this.records.get(place.id)
+  /** For resubmitted forms. Refuses once an auditor has decided. */
+  resubmit(user: SessionUser, kind: ArticleKind, form: ArticleForm, target: SaveTarget & { id: string }) {
+    const saved = this.records.get(target.id)
     if (!saved || saved.audit.entries.some(({ decision }) => decision)) throw savedAlready()
-    return this.save(user, kind, form, place)
+    return this.save(user, kind, form, target)
   }
 
-  /** For whom it is. A draft is the author's, an article of a space the space's. */
-  private audience(
+  /**
+   * Returns who may read the article, and who has to read or comment. Drafts are for the author, articles of a space
+   * for its members.
+   */
+  private toAudience(
     { userId, companyId = '', dept }: SessionUser,
     kind: ArticleKind,
-    { status, scope, authorizedUser, deptCode, mustRead, mustComment }: Audience,
+    { status, scope, authorizedUser, deptCode, mustRead, mustComment }: AudienceForm,
     spaceId = '',
   ) {
     const nobody = { readers: '', departments: '', places: '', mustRead: '', mustComment: '' }
@@ -140,12 +141,12 @@ export class Publishing {
     if (kind === 'space article') return { ...nobody, places: spaceId, scope: 1 }
 
     const { people } = this.services
-    const here = (ids: string[]) =>
+    const activeIds = (ids: string[]) =>
       people.accounts.ids({ companyId, where: { id: ids, gone: false, visitor: false } }).join()
-    const musts = { mustRead: here(mustRead), mustComment: here(mustComment) }
+    const requiredReaders = { mustRead: activeIds(mustRead), mustComment: activeIds(mustComment) }
     const isClass = kind === 'class'
     if (scope === 1)
-      return { ...nobody, ...(!isClass && musts), scope, places: isClass ? everybody : companyId }
+      return { ...nobody, ...(!isClass && requiredReaders), scope, places: isClass ? everybody : companyId }
     if (isClass && scope === 2) {
       const companies = people.companies.ids({ where: { id: authorizedUser } })
       if (!companies.length) throw new Refused('请选择可见公司')
@@ -156,22 +157,22 @@ export class Publishing {
       if (isClass) throw new Refused('请选择可见范围')
       const departments = people.departments.ids({ companyId, where: { id: deptCode } })
       if (!departments.length) throw new Refused('请选择共享部门')
-      const within = this.departmentsWithin(companyId, departments)
-      const places = departments.filter(id => !within.below.has(id))
-      if (!within.all.has(dept?.deptId ?? '')) places.push(userId)
-      return { ...nobody, ...musts, scope, departments: departments.join(), places: places.join() }
+      const subtree = this.withSubdepartments(companyId, departments)
+      const places = departments.filter(id => !subtree.below.has(id))
+      if (!subtree.all.has(dept?.deptId ?? '')) places.push(userId)
+      return { ...nobody, ...requiredReaders, scope, departments: departments.join(), places: places.join() }
     }
     if (!isClass && scope === 3) return { ...nobody, scope }
-    const readers = here(authorizedUser)
+    const readers = activeIds(authorizedUser)
     if (!readers) throw new Refused('所选人员均已离职，请重新选择')
-    return { ...nobody, ...(!isClass && musts), scope, readers }
+    return { ...nobody, ...(!isClass && requiredReaders), scope, readers }
   }
 
-  /** Some departments with those below them, and the latter alone. */
-  private departmentsWithin(companyId: string, departments: string[]) {
+  /** `below` contains the departments below the given ones, and `all` both. */
+  private withSubdepartments(companyId: string, departments: string[]) {
     const all = new Set(departments)
     const below = new Set<string>()
-    // Departments are older than those below them.
+    // Departments are older than their subdepartments, so one loop finds all.
     for (const { id, parentId = '' } of this.services.people.departments.list({
       companyId,
       isOldestFirst: true,
@@ -183,91 +184,91 @@ export class Publishing {
     return { all, below }
   }
 
-  // ---- The audit
+  // ---- Audits
 
-  /** Tells the auditors of an article that has begun to wait for them. */
-  private ask(article: Stored<Article>, former?: Stored<Article>) {
-    const known = former ? currentAuditorIds(former.audit) : []
-    const asked = currentAuditorIds(article.audit).filter(auditor => !known.includes(auditor))
-    for (const to of asked) this.services.chat.notify({ to, ...auditCard(article) })
+  private notifyAuditors(article: Stored<Article>, previous?: Stored<Article>) {
+    const notifiedIds = previous ? currentAuditorIds(previous.audit) : []
+    const newIds = currentAuditorIds(article.audit).filter(auditor => !notifiedIds.includes(auditor))
+    for (const to of newIds) this.services.chat.notify({ to, ...auditCard(article) })
   }
 
-  /** One of the auditors decides for all, on what they have read. */
+  /** Saves an auditor's decision, which counts for all auditors. */
   decide(user: SessionUser, id: string, decision: AuditDecision) {
     const article = this.articles.access.findReadable(user, id)
     const audit = decide(article.audit, user.userId, decision)
-    // The answer to the first tap was lost.
+    // A retry: the response to the first tap was lost.
     if (audit === article.audit) return
     if (decision.decision === 'rejected') return void this.records.change(article, { audit, status: 5 })
     const time = article.hasBeenPublished ? article.time : this.services.now()
     this.records.change(article, { audit, time, status: 2, hasBeenPublished: true })
     const revision = this.articles.revisions.find({ where: { articleId: id } })
     if (revision) this.articles.revisions.change(revision, { status: 2, time })
-    this.setOutToTell(id)
+    this.scheduleNotices(id)
   }
 
-  /** Without the last auditor the next one up takes over. */
-  private replaceAuditor(leaver: string) {
+  /** Removes an auditor who leaves. If no other auditor is left, the successor takes over. */
+  private replaceAuditor(leaverId: string) {
     const { people, jobQueue } = this.services
-    const { companyId } = people.accounts.get(leaver)!
-    const held = this.articles.access.auditors.find({ companyId })
-    if (!held?.auditors.includes(leaver)) return
-    const others = held.auditors.filter(auditor => auditor !== leaver)
-    const nextUp = others.length ? undefined : people.successorIdOf(leaver)
-    this.articles.access.auditors.change(held.id, { auditors: nextUp ? [nextUp] : others })
-    const waiting = this.records.ids({ people: { person: leaver, role: 'auditor', state: 'asked' } })
+    const { companyId } = people.accounts.get(leaverId)!
+    const auditorRecord = this.articles.access.auditors.find({ companyId })
+    if (!auditorRecord?.auditors.includes(leaverId)) return
+    const others = auditorRecord.auditors.filter(auditor => auditor !== leaverId)
+    const successorId = others.length ? undefined : people.successorIdOf(leaverId)
+    this.articles.access.auditors.change(auditorRecord.id, { auditors: successorId ? [successorId] : others })
+    const waitingIds = this.records.ids({ people: { person: leaverId, role: 'auditor', state: 'asked' } })
     jobQueue.enqueueAll(
-      ofLeaver,
-      waiting.map(id => `${id} ${leaver}`),
+      leaverJob,
+      waitingIds.map(id => `${id} ${leaverId}`),
     )
   }
 
-  // ---- Who hears of it
+  // ---- Notices
 
-  private setOutToTell = (id: string) => this.services.jobQueue.schedule(published, id, this.services.now())
+  private scheduleNotices = (id: string) =>
+    this.services.jobQueue.schedule(publishedJob, id, this.services.now())
 
-  private tellOf(article: Stored<Article> | undefined) {
+  private sendNotices(article: Stored<Article> | undefined) {
     if (article?.status !== 2) return
-    if (article.kind === 'class') this.tellFollowers(article)
-    else this.remind(article)
+    if (article.kind === 'class') this.notifyFollowers(article)
+    else this.notifyRequiredReaders(article)
   }
 
-  /** Tells those of these people who have not heard of the article yet. */
-  private tell({ id, companyId }: Stored<Article>, notices: { to: string[]; data: object }[]) {
+  /** Sends notices, except to people who have already been notified of this article. */
+  private notifyOnce({ id, companyId }: Stored<Article>, notices: { to: string[]; data: object }[]) {
     const { chat } = this.services
     const { notifiedReaders } = this.articles
     const key = `told ${id}`
-    const known = new Set(splitIds(notifiedReaders.get(key)?.userIds ?? ''))
+    const notifiedIds = new Set(splitIds(notifiedReaders.get(key)?.userIds ?? ''))
     for (const { to, data } of notices) {
-      const news = to.filter(userId => !known.has(userId))
-      if (!news.length) continue
-      chat.notify({ to: news, description: 'must', data })
-      for (const userId of news) known.add(userId)
+      const newIds = to.filter(userId => !notifiedIds.has(userId))
+      if (!newIds.length) continue
+      chat.notify({ to: newIds, description: 'must', data })
+      for (const userId of newIds) notifiedIds.add(userId)
     }
-    const userIds = [...known].join()
+    const userIds = [...notifiedIds].join()
     if (!notifiedReaders.change(key, { userIds })) notifiedReaders.insert({ userIds }, { companyId }, key)
   }
 
-  /** Tells those who must read or comment on it. */
-  private remind(article: Stored<Article>) {
+  private notifyRequiredReaders(article: Stored<Article>) {
     const { id, title, mustRead, mustComment } = article
     const notice = (must: string, info: string) => {
-      const to = this.findersAmong(article, splitIds(must))
+      const to = this.readersAmong(article, splitIds(must))
       return { to, data: { info, title, repositoryId: id } }
     }
-    this.tell(article, [
+    this.notifyOnce(article, [
       notice(mustComment, `请阅读并评论《${title}》`),
       notice(mustRead, `请阅读《${title}》`),
     ])
   }
 
-  /** Those of many colleagues who may read an article on the shelf; its author needs no reminder. */
-  private findersAmong(
+  /** Returns those users who may read the article, without its author, who needs no reminder. */
+  private readersAmong(
     { scope, companyId, createId, readers, departments }: Stored<Article>,
     userIds: string[],
   ) {
     const chosen = new Set(scope === 2 ? splitIds(readers) : userIds)
-    const deptId = scope === 4 ? [...this.departmentsWithin(companyId, splitIds(departments)).all] : undefined
+    const deptId =
+      scope === 4 ? [...this.withSubdepartments(companyId, splitIds(departments)).all] : undefined
     const id = userIds.filter(userId => chosen.has(userId) && userId !== createId)
     return this.services.people.accounts.ids({
       companyId,
@@ -275,8 +276,8 @@ export class Publishing {
     })
   }
 
-  /** Tells the followers of a class's author who may see it. */
-  private tellFollowers(article: Stored<Article>) {
+  /** Tells the author's followers about a university class that they may see. */
+  private notifyFollowers(article: Stored<Article>) {
     const { id, title, scope, createId } = article
     const readers = new Set(splitIds(article.readers))
     const followers = this.articles.follows.userIdsOn(createId)
@@ -287,7 +288,7 @@ export class Publishing {
     }[scope]
     const { people } = this.services
     const userName = people.nameOf(createId)
-    this.tell(article, [
+    this.notifyOnce(article, [
       {
         to: people.accounts.ids({ where: { id: followers, gone: false, ...where } }),
         data: { msgType: 'UNIVERSITY_UPDATE', userName, title, universityId: id },
@@ -295,26 +296,26 @@ export class Publishing {
     ])
   }
 
-  // ---- What authors do with their own
+  // ---- The user's own articles
 
-  private own({ userId }: SessionUser, id: string) {
+  private findOwn({ userId }: SessionUser, id: string) {
     const article = this.records.get(id)
     if (!article || keeperOf(article) !== userId) throw notOwn()
     return article
   }
 
-  /** A batch holds for all of its articles or for none. */
-  private chosen({ userId }: SessionUser, ids: string[]) {
-    const found = this.records.pluck(['kind', 'status'], {
+  /** Refuses the whole batch if one article isn't the user's own. */
+  private findOwnBatch({ userId }: SessionUser, ids: string[]) {
+    const articles = this.records.pluck(['kind', 'status'], {
       where: { id: ids },
       any: [{ keeper: userId }, { createId: userId, keeper: null }],
     })
-    if (found.length !== ids.length) throw notOwn()
-    return found
+    if (articles.length !== ids.length) throw notOwn()
+    return articles
   }
 
-  /** What is done with each of a batch. */
-  private readonly steps = {
+  /** Changes to one article of a batch. "up" publishes it again, "down" withdraws it. */
+  private readonly batchSteps = {
     up: (id: string) => void this.records.change(id, { status: 2 }),
     down: (id: string) => void this.records.change(id, { status: 3 }),
     share: (id: string) => {
@@ -327,51 +328,58 @@ export class Publishing {
     },
   }
 
-  /** A hundred long ones take half a second: they follow between the requests of others. */
-  private doEach(step: keyof typeof this.steps, articles: { id: string }[]) {
+  /** Changing a hundred long articles takes half a second, so jobs change large batches between other requests. */
+  private runBatch(step: keyof typeof this.batchSteps, articles: { id: string }[]) {
     const ids = articles.map(({ id }) => id)
-    if (this.records.canChangeAtOnce(ids)) ids.forEach(this.steps[step])
+    if (this.records.canChangeAtOnce(ids)) ids.forEach(this.batchSteps[step])
     else
       this.services.jobQueue.enqueueAll(
-        ofBatch,
+        batchJob,
         ids.map(id => `${step} ${id}`),
       )
   }
 
   putOnShelf(user: SessionUser, ids: string[]) {
-    const articles = this.chosen(user, ids)
+    const articles = this.findOwnBatch(user, ids)
     if (articles.some(({ status }) => status !== 3)) throw new Refused('只有已下架的内容可以上架')
-    this.doEach('up', articles)
+    this.runBatch('up', articles)
   }
 
   takeOffShelf(user: SessionUser, ids: string[]) {
-    const articles = this.chosen(user, ids)
+    const articles = this.findOwnBatch(user, ids)
     if (articles.some(({ status }) => status !== 2)) throw new Refused('只有已上架的内容可以下架')
-    this.doEach('down', articles)
+    this.runBatch('down', articles)
   }
 
   share(user: SessionUser, ids: string[]) {
-    const articles = this.chosen(user, ids)
+    const articles = this.findOwnBatch(user, ids)
     if (articles.some(({ status, kind }) => status === 0 || kind === 'class'))
       throw new Refused('草稿不能共享')
-    this.doEach(
+    this.runBatch(
       'share',
       articles.filter(({ kind }) => kind === 'article'),
     )
   }
 
-  /** The permissions request that follows the save of a class says the same once more. */
+  /** After saving a university class, phones send its readers again in this request. */
   setReaders(user: SessionUser, id: string, scope: 1 | 2 | 3, authorizedUser: string[]) {
-    const article = this.own(user, id)
+    const article = this.findOwn(user, id)
     if (article.kind !== 'class') throw new Refused('该内容不存在')
     if (article.status === 0) return
-    const form: Audience = { status: 2, scope, authorizedUser, deptCode: [], mustRead: [], mustComment: [] }
-    this.records.change(article, this.audience(user, 'class', form))
-    this.setOutToTell(id)
+    const form: AudienceForm = {
+      status: 2,
+      scope,
+      authorizedUser,
+      deptCode: [],
+      mustRead: [],
+      mustComment: [],
+    }
+    this.records.change(article, this.toAudience(user, 'class', form))
+    this.scheduleNotices(id)
   }
 
   remove(user: SessionUser, ids: string[]) {
-    this.doEach('remove', this.chosen(user, ids))
+    this.runBatch('remove', this.findOwnBatch(user, ids))
   }
 }
 

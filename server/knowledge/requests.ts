@@ -3,14 +3,14 @@ import { listQuery, Refused } from '../http/responses'
 import { files, id, idOrNone, maxTextLength, oneOf, pathOrNone, text } from '../http/fields'
 import type { ArticleKind } from './articleKinds'
 
-/** Ids or codes of people, departments or companies. Phones send them as a list or joined by ",". */
-const several = z
+/** Ids or codes of people, departments or companies: an array, or a text joined by ",". */
+const idList = z
   .union([z.string().transform(value => value.split(',')), z.array(z.string())])
   .nullish()
   .transform(list => [...new Set(list)].filter(Boolean))
   .pipe(z.array(z.string().max(64)).max(10_000))
 
-/** A film of this server, or one elsewhere that browsers may play. */
+/** A video on this server, or an HTTPS address. */
 const videoLink = z
   .string()
   .trim()
@@ -21,7 +21,7 @@ const videoLink = z
 
 const article = z.object({
   title: text(200),
-  /** Article, video, forum post. */
+  /** 0: article, 1: video, 2: forum post. */
   tab: z.enum(['0', '1', '2']).catch('0'),
   content: text(maxTextLength),
   accessory: files,
@@ -30,12 +30,12 @@ const article = z.object({
   videoLink,
   typeId: idOrNone,
   scope: oneOf(1, 2, 3, 4),
-  /** 0 keeps a draft, 2 publishes. */
+  /** 0: save as draft, 2: publish. */
   status: oneOf(0, 2),
-  authorizedUser: several,
-  deptCode: several,
-  mustRead: several,
-  mustComment: several,
+  authorizedUser: idList,
+  deptCode: idList,
+  mustRead: idList,
+  mustComment: idList,
 })
 export type ArticleForm = z.output<typeof article>
 
@@ -46,7 +46,7 @@ export const changedSpaceArticle = newSpaceArticle.extend({ repositoryId: id })
 export const newClass = article
 export const changedClass = article.extend({ universityId: id })
 
-/** What has to be filled in before others read it. */
+/** Refuses to publish articles that lack a required field. */
 export function checkFilled(
   { title, content, typeId, scope, authorizedUser, deptCode }: ArticleForm,
   kind: ArticleKind,
@@ -78,7 +78,7 @@ export const releasesQuery = listQuery({ scope: oneOf(1, 2, 3, 4).optional(), st
 export const worksQuery = listQuery({
   userId: id,
   status: oneOf(1, 2, 3, 5),
-  /** 4 articles, 5 videos. */
+  /** 4: articles, 5: videos. */
   operation: oneOf(4, 5).optional(),
 })
 
@@ -87,7 +87,7 @@ export const spaceTypeQuery = typeQuery.extend({ spaceId: id })
 
 export const spacesQuery = listQuery({ spaceName: z.string().max(200).optional() })
 
-/** Since the last request: no more than a day. */
+/** Reading time in seconds since the last request, up to a day. */
 export const readingSeconds = z.coerce
   .number()
   .catch(0)
@@ -97,20 +97,20 @@ export const like = z.object({ businessId: id })
 export const permissions = z.object({
   universityId: id,
   type: oneOf(1, 2, 3),
-  companyIds: several,
-  userIds: several,
+  companyIds: idList,
+  userIds: idList,
 })
 
 // Experts
 
 export const expertsQuery = listQuery({
-  /** 1: those whom the user follows. */
+  /** 1: only experts whom the user follows. */
   queryType: oneOf(0, 1).default(0),
   industryCode: id.optional(),
   expertName: z.string().max(100).optional(),
 })
 export const followsQuery = listQuery({
-  /** 0: whom the user follows, 1: who follows the user. */
+  /** 0: people whom `userId` follows, 1: that user's followers. */
   queryType: oneOf(0, 1).default(0),
   userId: id,
 })

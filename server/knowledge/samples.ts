@@ -3,27 +3,27 @@ import type { TypeNames } from './articleTypes'
 export interface ArticleSample {
   from: string
   title: string
-  /** The last of its type's names. */
+  /** The name of the article's type, without its parent types. */
   type?: string
   content: string
-  /** Days ago, and the time of that day. */
+  /** Days ago, and the time. */
   at: [days: number, time: string]
-  /** Without one, all of the company. */
+  /** By default 1, the whole company. */
   scope?: 1 | 2 | 3 | 4
-  /** People, departments or companies. */
+  /** The readers: people, departments or companies. */
   for?: string[]
   mustRead?: string[]
   mustComment?: string[]
   tab?: '0' | '1' | '2'
-  /** Of `films/`. */
+  /** A file in `films/`. */
   film?: string
-  /** Two colours of its cover. */
+  /** Two colours for the cover. */
   cover?: [string, string]
-  /** Text of an attached file, by its name. */
+  /** Texts of the attachments, by file name. */
   files?: Record<string, string>
   state?: 'draft' | 'waits' | 'off the shelf'
   rejected?: string
-  /** Who has read it, for how many seconds. */
+  /** Reading time in seconds, by reader. */
   readBy?: Record<string, number>
   likedBy?: string[]
   collectedBy?: string[]
@@ -219,7 +219,7 @@ export const articleSamples: ArticleSample[] = [
 interface SpaceSample {
   name: string
   by: string
-  /** They may work elsewhere. */
+  /** `userName`s of people, who may work in other companies. */
   members: string[]
   types: TypeNames
   articles: ArticleSample[]
@@ -347,7 +347,7 @@ export const classSamples: ArticleSample[] = [
   },
 ]
 
-/** Who follows these authors. */
+/** Followers, by author. */
 export const followerSamples = {
   linxm: ['chenyn', 'zhaozx', 'xuhc'],
   chenyn: ['linxm', 'zhaozx'],

@@ -13,7 +13,7 @@ import { newArticle } from './requests'
 import { articleSamples, classSamples, followerSamples, spaceSamples, type ArticleSample } from './samples'
 import type { TypeNames } from './articleTypes'
 
-/** By what companies sort their articles at first. */
+/** The article types that each company starts with. */
 const types: TypeNames = {
   制度: { 人事: {}, 行政: {}, 财务: {} },
   业务: { 方案: {}, 案例: {}, 流程: {} },
@@ -36,31 +36,31 @@ const samplePeople =
   'linxm mawj chenyn zhaozx sunrx wujj huangyt liusy zhengkx hejs gaoyh linxm.hc xuhc songjn tangym hanxue xiaomo xiaofan'.split(
     ' ',
   )
-/** Not where one of those whom the samples name has left. */
-const hasSamples = ({ people }: Services, company: string) =>
-  people.hasSamplePeople(company) &&
+/** Whether the people in the samples exist, and none has left. */
+const hasSamples = ({ people }: Services, companyId: string) =>
+  people.hasSamplePeople(companyId) &&
   people.accounts.count({ where: { userName: samplePeople, gone: false } }) === samplePeople.length
 
-/** Writes samples as people do, at the times when they would have. */
-function writerOfSamples(services: Services) {
+/** Creates articles in the same way as users, but at past times. */
+function createSampleWriter(services: Services) {
   const { people, now, filesFolder } = services
   let clock = now()
-  const then = forSamples(services, () => clock)
-  const articles = new Articles(then)
-  const publishing = new Publishing(then, articles)
-  const comments = commentsOf(then)
+  const sampleServices = forSamples(services, () => clock)
+  const articles = new Articles(sampleServices)
+  const publishing = new Publishing(sampleServices, articles)
+  const comments = commentsOf(sampleServices)
   const idOf = (userName: string) => people.byUserName(userName).userId
 
-  const keep = (content: string | Buffer, ending: string) => {
+  const storeFile = (content: string | Buffer, ending: string) => {
     const stored = `${randomBytes(16).toString('hex')}.${ending}`
     writeFileSync(join(filesFolder, stored), content)
     return `/files/${stored}`
   }
-  const film = (name: string) => keep(readFileSync(new URL(`films/${name}.mp4`, import.meta.url)), 'mp4')
-  const attached = (texts: Record<string, string>) =>
+  const film = (name: string) => storeFile(readFileSync(new URL(`films/${name}.mp4`, import.meta.url)), 'mp4')
+  const attachmentsOf = (texts: Record<string, string>) =>
     Object.entries(texts).map(([name, text], uid) => {
       const type = name.split('.').at(-1)!
-      return { uid, name, type, status: 'success', url: keep(`\uFEFF${text}`, type) }
+      return { uid, name, type, status: 'success', url: storeFile(`\uFEFF${text}`, type) }
     })
 
   function write(kind: ArticleKind, sample: ArticleSample, spaceId = '') {
@@ -71,21 +71,21 @@ function writerOfSamples(services: Services) {
     date.setDate(date.getDate() - days)
     clock = Math.min(date.setHours(hours, minutes, 0, 0), now())
     const author = people.byUserName(from)
-    const [found] = type ? articles.searchTypes(author, kind, type, spaceId) : []
-    const chosen = sample.for ?? []
+    const [typeFound] = type ? articles.searchTypes(author, kind, type, spaceId) : []
+    const audience = sample.for ?? []
     const form: z.input<typeof newArticle> = {
       title: sample.title,
       content: sample.content,
       tab: sample.film ? '1' : (sample.tab ?? '0'),
       video: sample.film && film(sample.film),
-      typeId: found ? Object.values(found)[0] : '',
+      typeId: typeFound ? Object.values(typeFound)[0] : '',
       scope,
       status: state === 'draft' ? 0 : 2,
-      surfacePlot: sample.cover && keep(drawing(sample.cover), 'svg'),
-      accessory: JSON.stringify(attached(sample.files ?? {})),
-      authorizedUser: kind === 'class' && scope === 2 ? chosen : scope === 4 ? [] : chosen.map(idOf),
+      surfacePlot: sample.cover && storeFile(drawing(sample.cover), 'svg'),
+      accessory: JSON.stringify(attachmentsOf(sample.files ?? {})),
+      authorizedUser: kind === 'class' && scope === 2 ? audience : scope === 4 ? [] : audience.map(idOf),
       deptCode:
-        scope === 4 ? people.departments.ids({ companyId: author.companyId, where: { name: chosen } }) : [],
+        scope === 4 ? people.departments.ids({ companyId: author.companyId, where: { name: audience } }) : [],
       mustRead: sample.mustRead?.map(idOf),
       mustComment: sample.mustComment?.map(idOf),
     }
@@ -113,18 +113,21 @@ function writerOfSamples(services: Services) {
       )
     return id
   }
-  /** What their writing has set in motion ends here. */
+  /** Runs the jobs that the samples have caused. */
   const finish = () => {
     clock = now()
-    then.jobQueue.run(Infinity)
+    sampleServices.jobQueue.run(Infinity)
   }
   return { articles, write, finish }
 }
 
-/** What each company starts with, and in the sample company articles in every state. Nobody is told of these. */
+/**
+ * Creates article types and auditors for a company, and articles in every state for the sample company. Nobody is
+ * notified.
+ */
 export function seedKnowledge(services: Services, companyId: string) {
   const { people } = services
-  const { articles, write, finish } = writerOfSamples(services)
+  const { articles, write, finish } = createSampleWriter(services)
   articles.types.insertTree(companyId, types, { company: companyId })
   people.appointAdministrator(companyId)
   const administrator = people.accounts.find({ companyId, where: { isSysAdmin: true, gone: false } })
@@ -152,20 +155,18 @@ export function seedKnowledge(services: Services, companyId: string) {
   finish()
 }
 
-/** By what the classes of each industry are sorted. */
 export function seedClassTypes(services: Services) {
   const { types } = new Articles(forSamples(services))
   for (const { industryCode, industryName } of industries)
     types.insertTree('university', classTypes[industryName] ?? { 管理: {}, 业务: {} }, { industryCode })
 }
 
-/** Classes by people of several companies. */
-export function seedClasses(services: Services, company: string) {
-  if (!hasSamples(services, company)) return
-  const { articles, write, finish } = writerOfSamples(services)
+export function seedClasses(services: Services, companyId: string) {
+  if (!hasSamples(services, companyId)) return
+  const { articles, write, finish } = createSampleWriter(services)
   for (const sample of classSamples) {
     const id = write('class', sample)
-    // As the first versions of the university kept them.
+    // Early versions of the university stored these values.
     if (sample.isOld) articles.records.change(id, { tab: '\0', ctype: '\0' })
   }
   finish()
@@ -174,13 +175,13 @@ export function seedClasses(services: Services, company: string) {
     for (const follower of followers) articles.follows.add(idOf(expert), idOf(follower))
 }
 
-/** Asks the auditors for what waits in the samples, as something that they have seen. */
+/** Adds chat cards for articles that wait for an audit. They don't count as unread. */
 export function seedAuditCards(services: Services, companyId: string) {
   if (!hasSamples(services, companyId)) return
   const { chat } = services
   const { records } = articlesOf(services)
   const waiting = records.list({ companyId, where: { kind: 'article', status: 1 } })
-  // A chat keeps the order of time.
+  // Messages of a chat have to be added in the order of time.
   for (const article of waiting.sort((one, other) => one.time - other.time))
     chat.addPastNotice({ to: currentAuditorIds(article.audit), ...auditCard(article) }, article.time, true)
   chat.threads.sortByTime()

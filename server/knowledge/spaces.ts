@@ -1,15 +1,15 @@
 import type { Base } from '../base'
 import { Records } from '../storage/records'
 
-/** A collection of articles for its members, who may work in several companies. */
+/** A collection of articles for its members, who may work in different companies. */
 export interface Space {
   spaceName: string
   avatar: string
-  /** Their `userId`. */
+  /** `userId`s. */
   members: string[]
 }
 
-/** No page makes them. */
+/** The app can't create spaces. */
 export const spaceRecords = ({ db }: Pick<Base, 'db'>) =>
   new Records<Space>(db, 'knowledge-space', {
     fields: ['spaceName'],

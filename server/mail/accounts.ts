@@ -7,21 +7,20 @@ import { companyMailType, platforms } from './platforms'
 import type { AccountForm, AccountsQuery } from './requests'
 
 export interface Account extends Pick<EmailAccount, 'emailType' | 'emailAddress' | 'status'> {
-  /** The address in small letters: it is one address however it is written. */
+  /** The address in lowercase, for comparisons. */
   address: string
 }
 
 const domainOf = (address: string) => address.slice(address.lastIndexOf('@') + 1)
 
-const shown = (
+const showAccount = (
   { id, emailType, emailAddress, status }: Stored<Account>,
   { nickName: createBy }: SessionUser,
 ): EmailAccount => ({ id, emailType, emailAddress, status, createBy })
 
-/** The mail accounts that people have bound. */
 export class Accounts {
   readonly records
-  /** At which companies have mail of their own, also when the last account there is gone. */
+  /** Domains of companies with their own mail. They stay when the last account is removed. */
   private readonly domains
 
   constructor(private readonly services: Services) {
@@ -34,38 +33,38 @@ export class Accounts {
     })
   }
 
-  own({ userId }: SessionUser, id: string) {
+  findOwn({ userId }: SessionUser, id: string) {
     const account = this.records.get(id)
     if (account?.createId !== userId) throw new Refused('该邮箱账号不存在或已删除')
     return account
   }
 
-  get = (user: SessionUser, id: string) => shown(this.own(user, id), user)
+  get = (user: SessionUser, id: string) => showAccount(this.findOwn(user, id), user)
 
   page(user: SessionUser, { searchValue, ...query }: AccountsQuery) {
     const { list, total } = this.records.page(query, {
       ownerId: user.userId,
       where: { emailAddress: { contains: searchValue } },
     })
-    return { list: list.map(account => shown(account, user)), total }
+    return { list: list.map(account => showAccount(account, user)), total }
   }
 
   all = (user: SessionUser) =>
     this.records.list({ ownerId: user.userId }).map(({ id, emailAddress }) => ({ id, emailAddress }))
 
-  /** Those that somebody can send from: the first is the one that they usually do. */
+  /** Accounts that the user can send from. The first one is the default. */
   senders = (user: SessionUser) =>
     this.records
       .list({ ownerId: user.userId, where: { status: 1 }, isOldestFirst: true })
-      .map(account => shown(account, user))
+      .map(account => showAccount(account, user))
 
-  /** A saved account is enabled, whatever it was before. */
+  /** Saving an account also enables it. */
   save(user: SessionUser, { emailType, emailAddress }: AccountForm, id?: string) {
-    if (id) this.own(user, id)
+    if (id) this.findOwn(user, id)
     if (!platforms.some(platform => platform.emailType === emailType)) throw new Refused('请选择邮箱类型')
     const address = emailAddress.toLowerCase()
-    const known = this.records.find({ where: { address } })
-    if (known && known.id !== id) throw new Refused('该邮箱地址已被绑定')
+    const existing = this.records.find({ where: { address } })
+    if (existing && existing.id !== id) throw new Refused('该邮箱地址已被绑定')
     const account: Account = { emailType, emailAddress, address, status: 1 }
     if (this.belongsToOther(user, account)) throw new Refused('该地址属于其他同事')
     if (id) this.records.change(id, account)
@@ -80,30 +79,30 @@ export class Accounts {
   }
 
   /**
-   * Whether an address is made of somebody else's user name and the domain of their company's mail. Who has left keeps
-   * it: others would get what is still sent there.
+   * Whether the address consists of another user's `userName` and their company's domain. People who have left keep
+   * their address, since a new owner would get their mail.
    */
   private belongsToOther(user: SessionUser, { address, emailType }: Account) {
     const name = address.slice(0, address.lastIndexOf('@'))
-    const hasMailHere = (companyId: string) =>
+    const hasCompanyMail = (companyId: string) =>
       (emailType === companyMailType && companyId === user.companyId) ||
       this.domains.count({ companyId, where: { domain: domainOf(address) } }) > 0
     return this.services.people.accounts
       .list({ where: { userName: { contains: name } } })
       .some(
         ({ id, userName, companyId }) =>
-          id !== user.userId && userName.toLowerCase() === name && hasMailHere(companyId),
+          id !== user.userId && userName.toLowerCase() === name && hasCompanyMail(companyId),
       )
   }
 
   setStatus(user: SessionUser, id: string, status: 0 | 1) {
-    this.own(user, id)
+    this.findOwn(user, id)
     this.records.change(id, { status })
   }
 
-  /** The mails stay. */
+  /** The mails of the account stay. */
   remove(user: SessionUser, id: string) {
-    this.own(user, id)
+    this.findOwn(user, id)
     this.records.remove(id)
   }
 }

@@ -5,40 +5,40 @@ import { Records } from '../storage/records'
 import type { Services } from '../services'
 import type { Accounts } from './accounts'
 
-const mostRecent = 20
+const maxRecent = 20
 
-/** Whom people write to. */
+/** Suggested recipients. */
 export class Contacts {
-  /** The last first. */
-  private readonly lately
+  /** Newest first. */
+  private readonly recentAddresses
 
   constructor(
     private readonly services: Services,
     private readonly accounts: Accounts,
   ) {
-    this.lately = new Records<{ addresses: string[] }>(services.db, 'mail-contacts')
+    this.recentAddresses = new Records<{ addresses: string[] }>(services.db, 'mail-contacts')
   }
 
   addRecent({ userId: ownerId, companyId }: SessionUser, addresses: string[]) {
-    const known = this.lately.find({ ownerId })
+    const stored = this.recentAddresses.find({ ownerId })
     const isNew = (address: string) => !addresses.some(other => other.toLowerCase() === address.toLowerCase())
-    const all = [...addresses, ...(known?.addresses.filter(isNew) ?? [])].slice(0, mostRecent)
-    if (known) this.lately.change(known.id, { addresses: all })
-    else this.lately.insert({ addresses: all }, { companyId, ownerId })
+    const newestFirst = [...addresses, ...(stored?.addresses.filter(isNew) ?? [])].slice(0, maxRecent)
+    if (stored) this.recentAddresses.change(stored.id, { addresses: newestFirst })
+    else this.recentAddresses.insert({ addresses: newestFirst }, { companyId, ownerId })
   }
 
   recent = ({ userId }: SessionUser) =>
-    (this.lately.find({ ownerId: userId })?.addresses ?? []).map(emailAddress => ({ emailAddress }))
+    (this.recentAddresses.find({ ownerId: userId })?.addresses ?? []).map(emailAddress => ({ emailAddress }))
 
-  /** Rises when the contacts of companies are others. */
+  /** A cache key that differs after each change to a company's contacts. */
   get changes() {
     return `${this.services.people.changes} ${this.accounts.records.changes}`
   }
 
-  /** The people of an organisation tree, with the first address at which each takes part in the mail. */
+  /** Returns the people of an organisation tree with the address of their oldest enabled account. */
   companyGroups([company]: OrganizationNode[]): EmailContactGroup[] {
     const accounts = this.accounts.records.list({ companyId: company.id, where: { status: 1 } })
-    // The oldest comes last and stays.
+    // Each person's oldest account comes last, and replaces the others.
     const emailOf = new Map(accounts.map(({ createId, emailAddress }) => [createId, emailAddress]))
     const groups: EmailContactGroup[] = []
     function add({ id, name, sysDeptInfo = [] }: OrganizationNode) {

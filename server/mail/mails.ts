@@ -10,43 +10,41 @@ import { Accounts, type Account } from './accounts'
 import { Contacts } from './contacts'
 import type { MailForm, MailsQuery } from './requests'
 
-/** What a list shows of a mail. */
+/** Fields of a `Letter` that each `Mail` repeats, for lists and searches. */
 interface Envelope {
   subject: string
   fromAddr: string
   receiveAddr: string
-  /** Stored paths, joined by ",". */
+  /** Paths on this server, joined by ",". */
   attachment: string
-  /** Of the text, for searches. */
   beginning: string
 }
 
-/** What all copies of a mail share: it goes with the last of them. */
+/** Shared by all copies of a mail, and removed with the last one. */
 interface Letter extends Envelope {
   carbonAddr: string
   content: string
 }
 
-/** Somebody's copy. */
+/** A letter's copy in the mailbox of its sender or of a recipient. */
 interface Mail
   extends Envelope, Pick<EmailInfo, 'boxType' | 'readed' | 'emailUserId' | 'emailType' | 'emailAddress'> {
   letterId: string
   sendStatus?: number
-  /** Of a sent mail: the addresses that nobody has, joined by ",". */
+  /** Recipients' addresses that have no account on this server, joined by ",". */
   missingAddr?: string
 }
 
-const mostReceivers = 500
+const maxRecipients = 500
 
-/** The first words of a text. */
 const beginningOf = (html: string) => textOfHtml(html.slice(0, 20_000)).slice(0, 2000)
 
-const missingMail = () => new Refused('该邮件不存在或已删除')
+const mailNotFound = () => new Refused('该邮件不存在或已删除')
 
 const roleOf = ({ boxType, readed }: { boxType: number; readed?: number }) =>
   boxType === 2 ? (readed === undefined ? 'inbox' : readed ? 'read' : 'unread') : boxType ? 'sent' : 'draft'
 
-/** The mail platform: it delivers between the accounts that people have bound here. */
+/** Delivers mails between accounts on this server. */
 export class Mails {
   readonly records
   readonly accounts
@@ -60,7 +58,7 @@ export class Mails {
     this.letters = new Records<Letter>(db, 'mail-letter', { isUnlimited: true })
     this.records = new Records<Mail>(db, 'mail', {
       fields: ['letterId', 'subject', 'fromAddr', 'receiveAddr', 'emailUserId', 'emailType'],
-      // By roles a page of the unread ones comes as fast from a full inbox as from a new one.
+      // Unread mails have their own role in the `people` index, so that they load fast even from a full inbox.
       people: ({ createId: person, boxType, readed }) =>
         [...new Set([roleOf({ boxType }), roleOf({ boxType, readed })])].map(role => ({ person, role })),
       omittedFields: ['attachment'],
@@ -93,10 +91,10 @@ export class Mails {
         ? [{ subject: contains }, { fromAddr: contains }, { receiveAddr: contains }]
         : undefined,
     })
-    return { list: list.map(mail => this.shown(mail)), total }
+    return { list: list.map(mail => this.toListItem(mail)), total }
   }
 
-  private shown({ id, createdAt, ...mail }: Stored<Mail>) {
+  private toListItem({ id, createdAt, ...mail }: Stored<Mail>) {
     const createTime = formatDate(createdAt)
     return {
       id,
@@ -117,99 +115,99 @@ export class Mails {
   countUnread = ({ userId }: SessionUser) =>
     this.records.count({ people: { person: userId, role: 'unread' } })
 
-  private own({ userId }: SessionUser, id: string) {
+  private findOwn({ userId }: SessionUser, id: string) {
     const mail = this.records.get(id)
-    if (mail?.createId !== userId) throw missingMail()
+    if (mail?.createId !== userId) throw mailNotFound()
     return mail
   }
 
-  /** `server` is the address under which the reader reaches the files. */
+  /** `server` is the address for links to the attachments. */
   get(user: SessionUser, id: string, server: string): EmailInfo {
-    const mail = this.own(user, id)
+    const mail = this.findOwn(user, id)
     const { content, carbonAddr } = this.letters.get(mail.letterId)!
     const attachment = mail.attachment
       .split(',')
       .map(path => path && server + path)
       .join()
-    return { ...this.shown(mail), content, carbonAddr, attachment, missingAddr: mail.missingAddr }
+    return { ...this.toListItem(mail), content, carbonAddr, attachment, missingAddr: mail.missingAddr }
   }
 
   markRead(user: SessionUser, id: string) {
-    if (!this.own(user, id).readed) this.records.change(id, { readed: 1 })
+    if (!this.findOwn(user, id).readed) this.records.change(id, { readed: 1 })
   }
 
-  /** What is gone already counts as deleted. */
+  /** Ignores mails that no longer exist. */
   remove({ userId }: SessionUser, ids: string[]) {
     for (const { id, letterId } of this.records.list({ ownerId: userId, where: { id: ids } })) {
       this.records.remove(id)
-      // Behind what is still to be delivered.
+      // Runs after all pending deliveries, which still need the letter.
       this.services.jobQueue.enqueueLast('mail letter', letterId)
     }
   }
 
-  /** Sends a mail, or keeps it as a draft. */
+  /** Sends a mail, or stores it as a draft. */
   save(user: SessionUser, { boxType, emailUserId, ...form }: MailForm): SavedMail {
-    const account = this.accounts.own(user, emailUserId)
-    const written = {
+    const account = this.accounts.findOwn(user, emailUserId)
+    const envelope = {
       ...form,
       fromAddr: account.emailAddress,
       beginning: beginningOf(form.content),
     }
-    const scope = { companyId: user.companyId, ownerId: user.userId, createdAt: this.services.now() }
+    const metadata = { companyId: user.companyId, ownerId: user.userId, createdAt: this.services.now() }
     if (!boxType) {
-      const { id } = this.letters.insert(written, scope)
-      return { id: this.keep(id, written, account, { boxType, readed: 1 }, scope.createdAt) }
+      const { id } = this.letters.insert(envelope, metadata)
+      return { id: this.saveCopy(id, envelope, account, { boxType, readed: 1 }, metadata.createdAt) }
     }
 
     if (!account.status) throw new Refused('该邮箱账号已禁用，无法发送邮件')
     const to = [form.receiveAddr, form.carbonAddr].flatMap(splitAddresses).map(bareAddress)
     const addresses = [...new Map(to.map(address => [address.toLowerCase(), address])).values()]
     if (!splitAddresses(form.receiveAddr).length) throw new Refused('请填写收件人')
-    if (addresses.length > mostReceivers) throw new Refused(`收件人和抄送人不能超过${mostReceivers}个`)
-    const receivers = this.accounts.records.list({
+    if (addresses.length > maxRecipients) throw new Refused(`收件人和抄送人不能超过${maxRecipients}个`)
+    const recipientAccounts = this.accounts.records.list({
       where: { address: addresses.map(address => address.toLowerCase()) },
     })
-    const found = new Set(receivers.map(({ address }) => address))
-    const known = addresses.filter(address => found.has(address.toLowerCase()))
-    const missingAddr = addresses.filter(address => !known.includes(address)).join()
+    const existingAddresses = new Set(recipientAccounts.map(({ address }) => address))
+    const knownAddresses = addresses.filter(address => existingAddresses.has(address.toLowerCase()))
+    const missingAddr = addresses.filter(address => !knownAddresses.includes(address)).join()
 
-    // People choose their names when they register: one must not read like somebody else's address, nor have the
-    // address behind it read from right to left.
+    // Users choose their own names. These must not look like another address, or reverse the text that follows.
     const name = user.nickName.replace(/[<>@\p{Bidi_Control}]/gu, ' ')
-    const letter = { ...written, fromAddr: `${name} <${account.emailAddress}>` }
-    const { id } = this.letters.insert(letter, scope)
+    const letter = { ...envelope, fromAddr: `${name} <${account.emailAddress}>` }
+    const { id } = this.letters.insert(letter, metadata)
     this.services.jobQueue.enqueueAll(
       'mail delivery',
-      receivers.map(receiver => `${id} ${receiver.id}`),
+      recipientAccounts.map(recipient => `${id} ${recipient.id}`),
     )
-    this.contacts.addRecent(user, known)
+    this.contacts.addRecent(user, knownAddresses)
     const state = { boxType, readed: 1, sendStatus: Number(!missingAddr), missingAddr } as const
     return {
-      id: this.keep(id, written, account, state, scope.createdAt),
+      id: this.saveCopy(id, envelope, account, state, metadata.createdAt),
       missingAddr,
-      reached: known.length > 0,
+      reached: knownAddresses.length > 0,
     }
   }
 
-  /** Saved once more with another text, since the answer got lost. What has gone out stays as it is. */
+  /** For resubmitted forms. Refuses once the mail was sent. */
   resubmit(user: SessionUser, id: string, form: MailForm) {
     if (this.records.get(id)?.boxType !== 0) throw savedAlready()
     this.remove(user, [id])
     return this.save(user, form)
   }
 
-  /** What is being delivered: read for each of hundreds of receivers, a long letter would take a minute. */
-  private underway?: Stored<Letter>
+  /** Cached: reading a long letter for each of hundreds of recipients would take a minute. */
+  private letterInDelivery?: Stored<Letter>
 
   private deliver(subject: string) {
     const [letterId, accountId] = subject.split(' ')
     const account = this.accounts.records.get(accountId)
-    if (this.underway?.id !== letterId) this.underway = this.letters.get(letterId)
-    const letter = this.underway
-    if (account && letter) this.keep(letterId, letter, account, { boxType: 2, readed: 0 }, letter.createdAt)
+    if (this.letterInDelivery?.id !== letterId) this.letterInDelivery = this.letters.get(letterId)
+    const letter = this.letterInDelivery
+    if (account && letter)
+      this.saveCopy(letterId, letter, account, { boxType: 2, readed: 0 }, letter.createdAt)
   }
 
-  private keep(
+  private saveCopy(
     letterId: string,
     { subject, fromAddr, receiveAddr, attachment, beginning }: Envelope,
     { id: emailUserId, emailType, emailAddress, companyId, createId }: Stored<Account>,

@@ -3,10 +3,10 @@ import type { EmailPlatform } from '../../src/api/records/mail'
 
 export const authCodeHelpPath = '/webView/mailCode'
 
-/** The kind of account that belongs to a company's own domain. */
+/** The type of accounts on a company's own domain. */
 export const companyMailType = 'MORVANTA'
 
-/** What kinds of accounts people bind, with the path of a page that tells how to get the code. */
+/** Types of mail accounts. `authCodeDetail` is the path of a page that explains how to get the authorization code. */
 export const platforms: EmailPlatform[] = [
   { emailType: companyMailType, emailTypeName: '企业邮箱', authCodeDetail: authCodeHelpPath },
   { emailType: 'OTHER', emailTypeName: '其他邮箱', authCodeDetail: '' },

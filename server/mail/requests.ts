@@ -17,7 +17,7 @@ export type MailsQuery = z.output<typeof mailsQuery>
 export const accountsQuery = listQuery({ searchValue: search })
 export type AccountsQuery = z.output<typeof accountsQuery>
 
-/** Each may have a name before it. */
+/** Addresses, each with an optional name before it. */
 const addresses = z
   .string()
   .max(50_000)
@@ -27,7 +27,7 @@ const addresses = z
     if (message) addIssue({ code: 'custom', message })
   })
 
-/** The sender's address is that of the account. Nobody puts a mail into an inbox by hand. */
+/** `boxType` 0: store as draft, 1: send. The sender's address comes from the account. */
 export const mailForm = z.object({
   receiveAddr: addresses,
   carbonAddr: addresses,
@@ -39,20 +39,20 @@ export const mailForm = z.object({
 })
 export type MailForm = z.output<typeof mailForm>
 
-/** A mail that was read, or an account that is enabled or disabled. */
+/** Marks a mail as read, or enables or disables an account. */
 export const stateChange = z.union([
   z.object({ id, readed: oneOf(1) }),
   z.object({ id, status: oneOf(0, 1) }),
 ])
 
-/** An invisible sign or a letter of another script would make an address look like a colleague's. */
-const isPlain = (address: string) => /^[!-~]*$/.test(address)
+/** Invisible characters, or letters of another script, could imitate a colleague's address. */
+const isPlainAscii = (address: string) => /^[!-~]*$/.test(address)
 
-/** The authorisation code is asked for and kept nowhere: nothing signs in with it here. */
+/** The authorization code is required, but not stored: nothing signs in with it. */
 export const accountForm = z.object({
   emailType: requiredText(64),
   emailAddress: requiredText(200).refine(
-    address => isPlain(address) && isBareAddress(address),
+    address => isPlainAscii(address) && isBareAddress(address),
     '请输入正确的邮箱地址',
   ),
   emailAuthcode: requiredText(500),

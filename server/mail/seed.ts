@@ -13,11 +13,11 @@ interface Sample {
   subject: string
   text: string[]
   isDraft?: boolean
-  /** By whom. */
+  /** `userName`s of recipients who have read the mail. */
   read?: string[]
 }
 
-/** Without an account: 何嘉树 and 高远航. */
+/** 何嘉树 and 高远航 have no mail account. */
 const owners = ['zhoumy', 'linxm', 'chenyn', 'zhaozx', 'sunrx', 'wujj', 'huangyt', 'liusy', 'zhengkx', 'mawj']
 const addressOf = (userName: string) => `${userName}@chenguang.example`
 
@@ -70,12 +70,12 @@ const samples: Sample[] = [
   },
 ]
 
-export function seedMails(services: Services, company: string) {
+export function seedMails(services: Services, companyId: string) {
   const { people, now } = services
-  if (!people.hasSamplePeople(company)) return
+  if (!people.hasSamplePeople(companyId)) return
   let clock = now()
-  const ours = forSamples(services, () => clock)
-  const mails = new Mails(ours)
+  const sampleServices = forSamples(services, () => clock)
+  const mails = new Mails(sampleServices)
   const accountIds = new Map(
     owners.map(name => {
       const account = { emailType: 'MORVANTA', emailAddress: addressOf(name), emailAuthcode: '-' }
@@ -98,7 +98,7 @@ export function seedMails(services: Services, company: string) {
         emailUserId: accountIds.get(from),
       }),
     )
-    ours.jobQueue.run(Infinity)
+    sampleServices.jobQueue.run(Infinity)
     for (const name of read) {
       const [newest] = mails.list(people.byUserName(name), { boxType: 2 }).list
       mails.markRead(people.byUserName(name), newest.id)

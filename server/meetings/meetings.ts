@@ -13,46 +13,49 @@ import { maxMeetingTextLength, type MeetingForm, type MeetingsQuery } from './re
 import { mergeTranscripts, insertWords, type TranscriptEntry } from './transcript'
 
 export interface Recording {
-  /** As the phone called it: its start and a random part. */
+  /** Start of the recording (or of its upload) in ms, and a random part. */
   name: string
   path: string
-  /** What the transcript calls it. It stays, also when an earlier one arrives late. */
+  /**
+   * The number in the transcript's placeholder, such as "录音2". It doesn't change when an earlier recording arrives
+   * late.
+   */
   number: number
-  /** Its words, or that there are none, stand in the transcript. */
+  /** Whether the transcript contains the words, or the final reason why there are none. */
   isWritten?: true
-  /** Holds the place of its words there. */
+  /** The recording's placeholder line in the transcript. */
   line?: string
-  /** When the speech service did not answer for the first time. */
+  /** When speech recognition first failed for this recording. */
   missedAt?: number
 }
 
-/** Whoever plans it is its host. */
-interface Plan extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {
-  /** Milliseconds since the epoch. */
+/** `createId` is the host. */
+interface StoredMeeting extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {
+  /** In ms since the epoch. */
   start: number
   reminderStartTime: number | ''
-  /** Each person here is a `userId`. */
+  /** `userId`s. */
   participants: string[]
   /** The id that the phone gave to a memo. */
   phoneId: string
-  /** Lists go by it, the greatest first. */
+  /** The sort key of lists, highest first. */
   place: number
-  /** Recipients of the reminder for this start. */
+  /** People who were reminded of the current start time. */
   reminded: string[]
-  /** Recipients of the invitation, or of a reminder for an earlier start. */
+  /** People who were invited, or reminded of an earlier start time. */
   informed?: string[]
-  /** The session whose phone records. */
+  /** The session of the phone that is recording. */
   recorder: string
   recordedBy: string[]
-  /** In the order in which they began. */
+  /** In the order of their start. */
   recordings: Recording[]
-  /** How many recordings the transcript lacks. */
+  /** The number of recordings that still wait for their transcript. */
   unwritten: number
 }
 
-/** They are long: lists do without them. */
-interface Texts extends Pick<Meeting, 'remark' | 'attachmentText' | 'aiAttachmentText'> {
-  /** What has taken the place of lines in the transcript: somebody may still write in one with these lines. */
+/** Stored separately, since lists don't need these long texts. */
+interface MeetingTexts extends Pick<Meeting, 'remark' | 'attachmentText' | 'aiAttachmentText'> {
+  /** Transcripts that have replaced their placeholders, which users who began to edit before may still save. */
   arrivals?: TranscriptEntry[]
 }
 
@@ -60,35 +63,36 @@ const textsIdOf = (id: string) => `${id}-texts`
 
 export const endOfDay = (moment: number) => new Date(moment).setHours(24, 0, 0, 0)
 
-/** It may still be held. */
-const isToCome = ({ status, start }: Pick<Plan, 'status' | 'start'>, now: number) =>
+/** Planned for today or later, and not begun. */
+const isUpcoming = ({ status, start }: Pick<StoredMeeting, 'status' | 'start'>, now: number) =>
   status === 0 && now < endOfDay(start)
 
-/** More than any two moments. */
-const far = 1e14
-/** What runs today; then what has not begun, the next one first; then the latest start first. */
-function placeOf(plan: Pick<Plan, 'status' | 'start'>, now: number) {
+/** Larger than any timestamp. */
+const sortKeyOffset = 1e14
+/** Running meetings come first, then upcoming ones, soonest first, then past ones, latest first. */
+function sortKeyOf(plan: Pick<StoredMeeting, 'status' | 'start'>, now: number) {
   const { status, start } = plan
-  if (status === 1 || status === 3) return far + start
-  return isToCome(plan, now) ? far - start : start
+  if (status === 1 || status === 3) return sortKeyOffset + start
+  return isUpcoming(plan, now) ? sortKeyOffset - start : start
 }
 
-const membersOf = ({ createId, participants }: Stored<Plan>) => [...new Set([createId, ...participants])]
+const memberIdsOf = ({ createId, participants }: Stored<StoredMeeting>) => [
+  ...new Set([createId, ...participants]),
+]
 
 export const meetingJobs = { reminder: 'meeting-reminder', day: 'meeting-day' }
 
-/** What a company's people meet about. Whoever asks is the first argument. */
 export class Meetings {
   readonly records
   private readonly texts
 
   constructor(private readonly services: Services) {
     const { db, access, jobQueue } = services
-    this.texts = new Records<Texts>(db, 'meeting-texts', { isUnlimited: true })
-    this.records = new Records<Plan>(db, 'meeting', {
+    this.texts = new Records<MeetingTexts>(db, 'meeting-texts', { isUnlimited: true })
+    this.records = new Records<StoredMeeting>(db, 'meeting', {
       fields: ['meetingName', 'meetingType', 'status', 'start', 'unwritten', 'phoneId'],
       people: meeting =>
-        membersOf(meeting).map(person => ({ person, role: 'member', state: meeting.status })),
+        memberIdsOf(meeting).map(person => ({ person, role: 'member', state: meeting.status })),
       sortKey: ({ place }) => place,
       searchTexts: meeting => {
         const { remark, aiAttachmentText, attachmentText } = this.textsOf(meeting.id)
@@ -97,15 +101,15 @@ export class Meetings {
     })
     access.add('meeting', {
       find: id => this.records.get(id.replace(/-texts$/, '')),
-      read: (meeting, { userId }) => membersOf(meeting).includes(userId),
+      read: (meeting, { userId }) => memberIdsOf(meeting).includes(userId),
       change: ({ createId }, { userId }) => createId === userId,
     })
     inherit(services, '会议', this.records, { openRecords: { where: { status: [0, 1, 3] } } })
     jobQueue.on(meetingJobs.reminder, id => this.remind(id))
     jobQueue.on(meetingJobs.day, id => {
       const meeting = this.records.get(id)
-      if (meeting?.status === 3) this.keep(id, {})
-      // Nobody has held it, or ended it.
+      if (meeting?.status === 3) this.saveChanges(id, {})
+      // Nobody has started the meeting, or nobody has ended it. From now on, lists sort it among the past ones.
       else if (meeting) this.records.change(meeting, { place: meeting.start })
     })
     services.search.add('会议', {
@@ -123,17 +127,17 @@ export class Meetings {
     })
   }
 
-  textsOf = (id: string): Texts =>
+  textsOf = (id: string): MeetingTexts =>
     this.texts.get(textsIdOf(id)) ?? { remark: '', attachmentText: '', aiAttachmentText: '' }
 
   find({ userId }: SessionUser, id: string) {
     const meeting = this.records.get(id)
-    if (!meeting || !membersOf(meeting).includes(userId)) throw new Refused('该会议不存在或您未参加')
+    if (!meeting || !memberIdsOf(meeting).includes(userId)) throw new Refused('该会议不存在或您未参加')
     return meeting
   }
 
-  /** Sets what is to happen to a meeting by itself. Yields its place in lists. */
-  private schedule(id: string, { status, start, reminderStartTime }: Plan) {
+  /** Schedules the reminder, and a job at midnight that updates the sort key. Returns the current sort key. */
+  private schedule(id: string, { status, start, reminderStartTime }: StoredMeeting) {
     const { jobQueue, now } = this.services
     const isPlanned = status === 0
     const lastDay = isPlanned ? endOfDay(start) : endOfDay(now())
@@ -143,10 +147,10 @@ export class Meetings {
       isPlanned && reminderStartTime ? start - reminderStartTime * minute : undefined,
     )
     jobQueue.schedule(meetingJobs.day, id, status !== 2 && now() < lastDay ? lastDay : undefined)
-    return placeOf({ status, start }, now())
+    return sortKeyOf({ status, start }, now())
   }
 
-  keep(id: string, fields: Partial<Plan>) {
+  saveChanges(id: string, fields: Partial<StoredMeeting>) {
     const place = this.schedule(id, { ...this.records.get(id)!, ...fields })
     this.records.change(id, { ...fields, place })
   }
@@ -155,25 +159,25 @@ export class Meetings {
     if (!meetingId) return this.create(user, form)
     const meeting = this.find(user, meetingId)
     const isHost = meeting.createId === user.userId
-    const { remark, ...hostsTexts } = this.written(meetingId, form)
+    const { remark, ...hostTexts } = this.mergeWritten(meetingId, form)
     if (meeting.status === 2 && !isHost && remark !== undefined)
       throw new Refused('会议已结束，只有主持人可以修改')
     const ended = form.status === 2 && { status: 2 as const, recorder: '' }
-    // Searches read the texts with the meeting: it is saved after them.
+    // The meeting's search texts are updated when it is saved below, so these texts are saved first.
     this.texts.change(textsIdOf(meetingId), {
       ...(remark !== undefined && { remark }),
-      ...(isHost && hostsTexts),
+      ...(isHost && hostTexts),
     })
-    const plan = isHost ? this.plan(user, form, meeting) : {}
-    this.keep(meetingId, { ...plan, ...ended })
+    const plan = isHost ? this.toMeetingFields(user, form, meeting) : {}
+    this.saveChanges(meetingId, { ...plan, ...ended })
     const { participants = meeting.participants } = plan
     const staying = new Set(participants)
-    const left = meeting.participants.filter(person => !staying.has(person))
+    const leftIds = meeting.participants.filter(person => !staying.has(person))
     const now = this.services.now()
     if (plan.start && now < endOfDay(Math.max(meeting.start, plan.start)))
-      this.tellReminded(meeting, participants, `改到 ${formatDate(plan.start, 'MM-DD HH:mm')}`)
-    if (isToCome(meeting, now)) this.tellReminded(meeting, left, '已不需要您参加')
-    // A new start also concerns participants without an invitation: earlier versions sent none.
+      this.notifyInformed(meeting, participants, `改到 ${formatDate(plan.start, 'MM-DD HH:mm')}`)
+    if (isUpcoming(meeting, now)) this.notifyInformed(meeting, leftIds, '已不需要您参加')
+    // If the start has changed, participants without an invitation get one: earlier versions sent none.
     this.invite(meetingId, plan.start ? [] : meeting.participants)
     return meetingId
   }
@@ -181,10 +185,10 @@ export class Meetings {
   private create(user: SessionUser, form: Omit<MeetingForm, 'meetingId'>) {
     const { meetingType, id: phoneId } = form
     const { companyId, userId: ownerId } = user
-    const known = phoneId && this.records.find({ ownerId, where: { phoneId } })
-    if (known) return known.id
+    const existing = phoneId && this.records.find({ ownerId, where: { phoneId } })
+    if (existing) return existing.id
     const id = newId()
-    const origin = { companyId, ownerId, createdAt: this.services.now() }
+    const metadata = { companyId, ownerId, createdAt: this.services.now() }
     const { remark, attachmentText, aiAttachmentText } = form
     this.texts.insert(
       {
@@ -192,12 +196,12 @@ export class Meetings {
         attachmentText: attachmentText ?? '',
         aiAttachmentText: aiAttachmentText ?? '',
       },
-      origin,
+      metadata,
       textsIdOf(id),
     )
     const isMemo = meetingType === 2
     const start = (!isMemo && toTimestamp(form.stime)) || this.services.now()
-    const plan: Plan = {
+    const plan: StoredMeeting = {
       meetingName: `${dateFormats(start).zhMdHHmm}的${isMemo ? '备忘录' : '会议'}`,
       meetingType,
       status: isMemo ? 2 : 0,
@@ -211,20 +215,19 @@ export class Meetings {
       recordedBy: isMemo ? [ownerId] : [],
       recordings: [],
       unwritten: 0,
-      ...this.plan(user, form),
+      ...this.toMeetingFields(user, form),
     }
-    this.records.insert({ ...plan, place: this.schedule(id, plan) }, origin, id)
+    this.records.insert({ ...plan, place: this.schedule(id, plan) }, metadata, id)
     this.invite(id)
     return id
   }
 
-  /** What a form says of the plan. */
-  private plan(
+  private toMeetingFields(
     { companyId }: SessionUser,
     { meetingName, stime, reminderStartTime, joinPersonList }: Omit<MeetingForm, 'meetingId'>,
-    meeting?: Stored<Plan>,
-  ): Partial<Plan> {
-    const plan: Partial<Plan> = {}
+    meeting?: Stored<StoredMeeting>,
+  ): Partial<StoredMeeting> {
+    const plan: Partial<StoredMeeting> = {}
     if (meetingName) plan.meetingName = meetingName
     if (typeof reminderStartTime === 'number' || reminderStartTime === '')
       plan.reminderStartTime = reminderStartTime
@@ -235,10 +238,10 @@ export class Meetings {
     }
     if (joinPersonList) {
       const participants = [...new Set(joinPersonList.map(({ id }) => id))]
-      const former = new Set(meeting?.participants)
-      const added = participants.filter(id => !former.has(id))
-      // Who has left since stays in the list.
-      this.services.people.checkColleagues('参会人', added, companyId)
+      const previousIds = new Set(meeting?.participants)
+      const addedIds = participants.filter(id => !previousIds.has(id))
+      // Only new participants are checked: the others may have left the company since.
+      this.services.people.checkColleagues('参会人', addedIds, companyId)
       plan.participants = participants
       // Participants who are removed and added again are invited and reminded anew.
       const staying = new Set([meeting?.createId, ...participants])
@@ -249,41 +252,41 @@ export class Meetings {
     return plan
   }
 
-  /** The texts that a form changes, with what others have written since its writer began. */
-  private written(id: string, { before, ...form }: Omit<MeetingForm, 'meetingId'>) {
-    const { arrivals = [], ...now } = this.textsOf(id)
-    const texts: Partial<Texts> = {}
+  /** Returns the texts that the form changes, merged with what others have written in the meantime. */
+  private mergeWritten(id: string, { before, ...form }: Omit<MeetingForm, 'meetingId'>) {
+    const { arrivals = [], ...current } = this.textsOf(id)
+    const texts: Partial<MeetingTexts> = {}
     for (const name of ['remark', 'attachmentText', 'aiAttachmentText'] as const) {
-      const text = form[name] ?? now[name]
+      const text = form[name] ?? current[name]
       const start = before[name] ?? undefined
-      if (text === now[name]) continue
-      const both =
+      if (text === current[name]) continue
+      const merged =
         name === 'attachmentText'
-          ? mergeTranscripts(now[name], text, start, arrivals)
-          : mergeTexts(now[name], text, start)
-      // It would grow with every save. Recorded words are always added.
-      if (both.length > maxMeetingTextLength && both.length > now[name].length)
+          ? mergeTranscripts(current[name], text, start, arrivals)
+          : mergeTexts(current[name], text, start)
+      // Merging could make the text longer with every save. Transcripts of recordings are added without this limit.
+      if (merged.length > maxMeetingTextLength && merged.length > current[name].length)
         throw new Refused('内容过长，请删减后重试')
-      texts[name] = both
+      texts[name] = merged
     }
     return texts
   }
 
-  /** Searches find it once the meeting itself is saved. */
-  addToTranscript(id: string, arrival: TranscriptEntry) {
+  /** Adds words, which searches find after the next save of the meeting. */
+  addToTranscript(id: string, entry: TranscriptEntry) {
     const { attachmentText, arrivals = [] } = this.textsOf(id)
     this.texts.change(textsIdOf(id), {
-      attachmentText: insertWords(attachmentText, arrival),
-      ...(arrival.line && { arrivals: [...arrivals, arrival] }),
+      attachmentText: insertWords(attachmentText, entry),
+      ...(entry.line && { arrivals: [...arrivals, entry] }),
     })
   }
 
   list({ userId }: SessionUser, { status, meetingType, meetingName, ...page }: MeetingsQuery) {
-    const filter: Filter<Plan> = {
+    const filter: Filter<StoredMeeting> = {
       people: { person: userId, role: 'member', state: status },
       where: { meetingType, meetingName: { contains: meetingName } },
     }
-    return this.records.lazyPage(page, filter, this.shown)
+    return this.records.lazyPage(page, filter, this.toRow)
   }
 
   get(user: SessionUser, id: string, serverAddress: string): Meeting {
@@ -291,7 +294,7 @@ export class Meetings {
     const people = this.services.people.usersById(meeting.participants)
     const { remark, attachmentText, aiAttachmentText } = this.textsOf(id)
     return {
-      ...this.shown(meeting),
+      ...this.toRow(meeting),
       ...{ remark, attachmentText, aiAttachmentText },
       awaitsWords: meeting.unwritten > 0 && !!this.services.settings.speechServiceUrl,
       attachment: meeting.recordings.map(({ path }) => serverAddress + path).join(),
@@ -304,7 +307,7 @@ export class Meetings {
     }
   }
 
-  private shown = (meeting: Stored<Plan>): MeetingRow => ({
+  private toRow = (meeting: Stored<StoredMeeting>): MeetingRow => ({
     meetingId: meeting.id,
     meetingName: meeting.meetingName,
     meetingType: meeting.meetingType,
@@ -321,44 +324,44 @@ export class Meetings {
     const { createId, status } = meeting
     if (createId !== user.userId) throw new Refused('只有主持人可以取消会议')
     if (status !== 0) throw new Refused('会议已开始，不能取消')
-    if (isToCome(meeting, this.services.now())) this.tellReminded(meeting, meeting.participants, '已取消')
+    if (isUpcoming(meeting, this.services.now())) this.notifyInformed(meeting, meeting.participants, '已取消')
     for (const kind of Object.values(meetingJobs)) this.services.jobQueue.schedule(kind, id)
     this.texts.remove(textsIdOf(id))
     this.records.remove(id)
   }
 
-  /** Informs those who were invited or reminded: they would come at the former time. */
-  private tellReminded(meeting: Stored<Plan>, people: string[], what: string) {
+  /** Sends news about the meeting to `people`, if they were invited or reminded. */
+  private notifyInformed(meeting: Stored<StoredMeeting>, people: string[], news: string) {
     const { createId, meetingName, start, reminded, informed = [] } = meeting
-    const knowing = new Set([...reminded, ...informed])
+    const informedIds = new Set([...reminded, ...informed])
     this.services.chat.write(
-      people.filter(person => person !== createId && knowing.has(person)),
-      `${formatDate(start, 'MM-DD HH:mm')} 的会议“${meetingName}”${what}`,
+      people.filter(person => person !== createId && informedIds.has(person)),
+      `${formatDate(start, 'MM-DD HH:mm')} 的会议“${meetingName}”${news}`,
     )
   }
 
-  /** Invites the participants of a meeting that is not over, except `others` and those who were invited before. */
-  private invite(id: string, others: string[] = []) {
+  /** Invites the participants of a meeting that isn't over, except `exceptIds` and people who were invited before. */
+  private invite(id: string, exceptIds: string[] = []) {
     const now = this.services.now()
     const meeting = this.records.get(id)!
     const { createId, participants, status, start, reminderStartTime, informed = [] } = meeting
     if (status === 2 || now >= endOfDay(start)) return
-    const omitted = new Set([createId, ...informed, ...others])
-    const invited = participants.filter(person => !omitted.has(person))
-    // An invitation that is sent when the reminder is due replaces it.
+    const omittedIds = new Set([createId, ...informed, ...exceptIds])
+    const invitedIds = participants.filter(person => !omittedIds.has(person))
+    // An invitation that is sent after the reminder was due counts as the reminder.
     const isReminder = reminderStartTime && now >= start - reminderStartTime * minute
-    this.sendCard(meeting, invited, isReminder ? 'reminded' : 'informed')
+    this.sendCard(meeting, invitedIds, isReminder ? 'reminded' : 'informed')
   }
 
   private remind(id: string) {
     const meeting = this.records.get(id)
-    // A meeting that is planned for this minute begins now.
+    // Meetings that began less than a minute ago still get their reminder.
     if (meeting?.status !== 0 || this.services.now() >= meeting.start + minute) return
-    this.sendCard(meeting, membersOf(meeting), 'reminded')
+    this.sendCard(meeting, memberIdsOf(meeting), 'reminded')
   }
 
-  /** Sends the card to members who have not been reminded of this start, and adds them to `list`. */
-  private sendCard(meeting: Stored<Plan>, members: string[], list: 'reminded' | 'informed') {
+  /** Sends the meeting's card to members who were not reminded of this start time, and adds them to `list`. */
+  private sendCard(meeting: Stored<StoredMeeting>, members: string[], list: 'reminded' | 'informed') {
     const { chat, people } = this.services
     const { id, meetingName, companyId, createId, start } = meeting
     const reminded = new Set(meeting.reminded)

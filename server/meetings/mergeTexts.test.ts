@@ -39,6 +39,6 @@ it.each([
   { name: 'the own save, whose answer got lost', start: 'a', written: 'ab', now: 'ab', result: 'ab' },
   { name: 'the same with more behind', start: 'a', written: 'xyz', now: 'xy', result: 'xyz' },
   { name: 'one has emptied it', start: 'a', written: '', now: 'x', result: 'x' },
-])('$name', ({ start, written, now, result, between = '\n' }) => {
+])('merges texts: $name', ({ start, written, now, result, between = '\n' }) => {
   expect(mergeTexts(now, written, start, between)).toBe(result)
 })

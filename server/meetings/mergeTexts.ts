@@ -1,40 +1,44 @@
 import { diffArrays } from 'diff'
 
-/** Tags without an end. */
-const single = /^(?:br|hr|img|source)$/
+/** Tags without an end tag. */
+const voidTags = /^(?:br|hr|img|source)$/
 
 /**
- * The blocks of a text from the editor: in any order, and without some of them, they leave no tag open. Several people
- * add to a list, so each of its entries is one, as a list of its own.
+ * Splits HTML from the editor into blocks that can be moved or removed without leaving tags open. Each entry of a
+ * list becomes a list of its own, so that entries of several people can be merged.
  */
 function blocksOf(html: string) {
   let depth = 0
-  /** The outermost one, unless it has looks of its own. */
+  /** The tag of the outermost list. Empty if it has attributes. */
   let list = ''
-  const apart = (tag: string, end?: string, name?: string) => {
+  const separate = (tag: string, end?: string, name?: string) => {
     if (!name) return depth === 2 && list ? `</li></${list}>\0<${list}><li>` : tag
     if (end) depth = Math.max(depth - 1, 0)
-    else if (!single.test(name) && !depth++) list = /^<([uo]l)>$/.exec(tag)?.[1] ?? ''
+    else if (!voidTags.test(name) && !depth++) list = /^<([uo]l)>$/.exec(tag)?.[1] ?? ''
     return depth ? tag : `${tag}\0`
   }
   return html
-    .replace(/<\/li><li>|<(\/?)(\w+)\b[^<>]*>/g, apart)
+    .replace(/<\/li><li>|<(\/?)(\w+)\b[^<>]*>/g, separate)
     .split('\0')
     .filter(Boolean)
 }
 
-/** A text from the editor has no line ends. */
-function linesOf(text: string, between: string) {
+/** Without a separator, the text is HTML from the editor, which has no line breaks. */
+function linesOf(text: string, separator: string) {
   if (!text) return []
-  // To compare more of them would hold up everybody for a second. Nobody writes so much, or speaks for twenty hours.
+  // Comparing longer texts in parts would block the server for a second. The limit is enough for twenty hours of
+  // speech.
   if (text.length > 300_000) return [text]
-  return between ? text.split(between) : blocksOf(text)
+  return separator ? text.split(separator) : blocksOf(text)
 }
 
-/** Which lines somebody has changed, and what stands there now. Most of a long text at once is a single change. */
-function changesOf(before: string[], now: string[]) {
-  const parts = diffArrays(before, now, { maxEditLength: 300 })
-  if (!parts) return [{ from: 0, to: before.length, lines: now }]
+/**
+ * Returns the changed lines with their new text. If more than 300 were added or removed, the whole text counts as one
+ * change.
+ */
+function changesOf(before: string[], current: string[]) {
+  const parts = diffArrays(before, current, { maxEditLength: 300 })
+  if (!parts) return [{ from: 0, to: before.length, lines: current }]
   const changes: { from: number; to: number; lines: string[] }[] = []
   let at = 0
   for (const { value, added, removed } of parts) {
@@ -48,21 +52,21 @@ function changesOf(before: string[], now: string[]) {
 }
 
 /**
- * What a text becomes that somebody saves while others may have written it too. `start` is what the writer began
- * with: what was changed in other lines since stays. Where both have changed the same ones, both texts stand.
+ * Merges the text that a user saves with the current one. `start` is the text before the user's changes: what others
+ * have changed since then stays. If both have changed the same lines, both versions are kept.
  */
-export function mergeTexts(now: string, written: string, start = now, between = '') {
-  if (now === start || written.startsWith(now)) return written
-  const before = linesOf(start, between)
-  const changes = [written, now]
-    .flatMap(text => changesOf(before, linesOf(text, between)))
+export function mergeTexts(current: string, written: string, start = current, separator = '') {
+  if (current === start || written.startsWith(current)) return written
+  const before = linesOf(start, separator)
+  const changes = [written, current]
+    .flatMap(text => changesOf(before, linesOf(text, separator)))
     .sort((a, b) => a.from - b.from || a.to - b.to)
   const parts: string[][] = []
   let end = 0
   for (const [i, { from, to, lines }] of changes.entries()) {
     parts.push(before.slice(end, from))
     end = Math.max(end, to)
-    // One may hold the other's already: a save whose answer got lost.
+    // After a retry, one change may already contain the other.
     const last = changes[i - 1]
     const isSame =
       last?.from === from &&
@@ -70,6 +74,6 @@ export function mergeTexts(now: string, written: string, start = now, between = 
       last.lines.every((line, at) => at >= lines.length || line === lines[at])
     parts.push(isSame ? lines.slice(last.lines.length) : lines)
   }
-  const both = [...parts.flat(), ...before.slice(end)].join(between)
-  return between ? both : both.replace(/<\/([uo]l)><\1>/g, '')
+  const merged = [...parts.flat(), ...before.slice(end)].join(separator)
+  return separator ? merged : merged.replace(/<\/([uo]l)><\1>/g, '')
 }

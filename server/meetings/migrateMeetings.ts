@@ -3,7 +3,7 @@ import { meetingJobs, endOfDay, meetingsOf } from './meetings'
 import type { Recording } from './meetings'
 import { placeholderLine } from './transcript'
 
-/** Earlier versions gave up recordings after half a minute, and kept what nobody had ended on top of all lists. */
+/** Earlier versions gave up transcripts after half a minute, and listed started meetings first until they ended. */
 export function migrateMeetings(services: Services) {
   const { records, textsOf } = meetingsOf(services)
   for (const id of records.ids()) {
@@ -11,14 +11,14 @@ export function migrateMeetings(services: Services) {
     if (status === 1 || status === 3) services.jobQueue.schedule(meetingJobs.day, id, endOfDay(start))
     if (!recordings.length) continue
     const lines = textsOf(id).attachmentText.split('\n')
-    const renewed: Recording[] = recordings.map(({ isWritten, ...recording }, index) => {
+    const migrated: Recording[] = recordings.map(({ isWritten, ...recording }, index) => {
       const number = index + 1
       const line = ['未配置语音识别', '语音识别失败']
         .map(problem => placeholderLine(number, problem))
         .find(line => lines.includes(line))
       return { ...recording, number, ...(line ? { line } : { isWritten }) }
     })
-    const unwritten = renewed.filter(({ isWritten }) => !isWritten).length
-    records.change(id, { recordings: renewed, unwritten })
+    const unwritten = migrated.filter(({ isWritten }) => !isWritten).length
+    records.change(id, { recordings: migrated, unwritten })
   }
 }

@@ -3,18 +3,16 @@ import { listQuery } from '../http/responses'
 import { id, idOrNone, momentOrNone, oneOf } from '../http/fields'
 import { withoutPlaceholders } from './transcript'
 
-/** What requests about meetings have to look like. */
-
-/** Characters of what is written in a meeting, or was said there. */
+/** In characters, for each text of a meeting. */
 export const maxMeetingTextLength = 1_000_000
 const longText = z.string().max(maxMeetingTextLength).nullish()
 const texts = z.object({ remark: longText, attachmentText: longText, aiAttachmentText: longText })
 const minutes = z.coerce.number().int().min(5).max(120).multipleOf(5)
 
-/** Part of a meeting: what is left out stays as it is. */
+/** Fields that are left out stay unchanged. */
 export const meetingForm = texts.extend({
   meetingId: idOrNone,
-  /** What the phone calls a new memo: it may ask for it several times. */
+  /** The phone's id for a new memo. Requests with the same id create only one. */
   id: idOrNone,
   meetingName: z.string().trim().max(200).nullish(),
   meetingType: oneOf(1, 2).default(1),
@@ -22,12 +20,15 @@ export const meetingForm = texts.extend({
   reminderStartTime: z.union([z.literal(''), minutes]).nullish(),
   joinPersonList: z.array(z.object({ id })).max(5000).nullish(),
   status: z.coerce.number().optional(),
-  /** The texts that the writer began with. */
+  /** The texts before the user's changes. */
   before: texts.default({}),
 })
 export type MeetingForm = z.output<typeof meetingForm>
 
-/** 1 nobody records, 3 this phone does, and says so again in `every` seconds. */
+/**
+ * `status` 1: the meeting is in progress, and this phone doesn't record it. 3: this phone records, and sends the next
+ * update in `every` seconds.
+ */
 export const statusForm = z.object({
   meetingId: id,
   status: oneOf(1, 3),

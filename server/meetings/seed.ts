@@ -10,7 +10,7 @@ interface Sample {
   from: string
   with: string[]
   name: string
-  /** Days from today, and the time of day; or so many minutes before now. */
+  /** Days from today and the time, or minutes ago. */
   start: [days: number, time: string] | number
   status: 0 | 1 | 2 | 3
   isMemo?: true
@@ -79,31 +79,30 @@ const samples: Sample[] = [
   },
 ]
 
-/** A meeting in each state, and a memo. */
 export function seedMeetings(services: Services, companyId: string) {
   const { people } = services
   if (!people.hasSamplePeople(companyId)) return
   const now = services.now()
   let clock = now
-  const company = forSamples(services, () => clock)
-  const meetings = meetingsOf(company)
-  const recordings = recordingsOf(company)
+  const sampleServices = forSamples(services, () => clock)
+  const meetings = meetingsOf(sampleServices)
+  const recordings = recordingsOf(sampleServices)
 
   for (const { from, with: others, name, start, status, isMemo, ...texts } of samples) {
-    const begin =
+    const startsAt =
       typeof start === 'number' ? now - start * minute : toTimestamp(`${addDays(now, start[0])} ${start[1]}`)
     const host: SessionUser = people.byUserName(from)
-    clock = isMemo ? begin : Math.min(begin - hour, now)
+    clock = isMemo ? startsAt : Math.min(startsAt - hour, now)
     const form = meetingForm.parse({
       meetingName: name,
       meetingType: isMemo ? 2 : 1,
-      stime: formatDate(begin),
+      stime: formatDate(startsAt),
       reminderStartTime: isMemo ? '' : 15,
       joinPersonList: others.map(other => ({ id: people.byUserName(other).userId })),
       ...texts,
     })
     const meetingId = meetings.save(host, form)
-    clock = Math.min(begin, now)
+    clock = Math.min(startsAt, now)
     if (status) recordings.setStatus(host, '', { meetingId, status: 1 })
     if (status === 3) recordings.setStatus(host, '', { meetingId, status: 3 })
     if (status === 2) meetings.save(host, meetingForm.parse({ meetingId, status }))

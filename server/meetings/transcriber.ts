@@ -4,16 +4,16 @@ import type { Services } from '../services'
 import { transcribe } from '../speech'
 import { transcriptJob, type Recordings } from './recordings'
 
-/** Ten minutes of speech take a while. */
-const longest = 10 * minute
-/** The speech service gets another chance, later and later, for so long. */
-const patience = 24 * hour
+/** Recordings usually last up to ten minutes. Transcribing one may take as long. */
+const transcriptionTimeout = 10 * minute
+/** How long a failed transcript is retried, with growing delays. */
+const maxRetryTime = 24 * hour
 
-/** Writes down what was said in the recordings of all meetings, one at a time. */
+/** Transcribes the recordings of all meetings, one at a time. */
 export class Transcriber {
-  /** What is to be written down. Phones name the recordings: those of two meetings may have the same name. */
-  private readonly due = new Map<string, { id: string; name: string; isNew: boolean }>()
-  private isWriting = false
+  /** Keys contain the meeting's id, since recordings of two meetings may have the same name. */
+  private readonly queue = new Map<string, { id: string; name: string; isNew: boolean }>()
+  private isRunning = false
 
   constructor(
     private readonly services: Pick<Services, 'jobQueue' | 'db' | 'filesFolder' | 'settings' | 'now'>,
@@ -23,40 +23,40 @@ export class Transcriber {
     jobQueue.on(transcriptJob, id => {
       for (const recording of recordings.untranscribedOf(id)) {
         const { name, line } = recording
-        if (settings.speechServiceUrl) this.due.set(`${id} ${name}`, { id, name, isNew: !line })
+        if (settings.speechServiceUrl) this.queue.set(`${id} ${name}`, { id, name, isNew: !line })
         else if (!line) recordings.writePlaceholder(id, recording, '未配置语音识别')
       }
-      void this.goOn()
+      void this.processQueue()
     })
-    // What was under way when the server ended, and what was recorded before there was a speech service.
+    // Recordings that were waiting when the server stopped, or made before there was a speech service.
     jobQueue.enqueueAll(transcriptJob, recordings.untranscribedMeetingIds())
   }
 
-  private async goOn() {
-    if (this.isWriting) return
-    this.isWriting = true
-    while (this.due.size) {
-      const all = [...this.due]
-      // Whoever has just met does not wait for the recordings of a year.
-      const [key, { id, name }] = all.find(([, { isNew }]) => isNew) ?? all[0]
-      this.due.delete(key)
-      await this.write(id, name).catch(error => console.error('A transcript failed', error))
+  private async processQueue() {
+    if (this.isRunning) return
+    this.isRunning = true
+    while (this.queue.size) {
+      const entries = [...this.queue]
+      // New recordings come first: the old ones may be those of a whole year.
+      const [key, { id, name }] = entries.find(([, { isNew }]) => isNew) ?? entries[0]
+      this.queue.delete(key)
+      await this.transcribeRecording(id, name).catch(error => console.error('A transcript failed', error))
     }
-    this.isWriting = false
+    this.isRunning = false
   }
 
-  private async write(id: string, name: string) {
+  private async transcribeRecording(id: string, name: string) {
     const { db, jobQueue, now } = this.services
     const find = () => this.recordings.untranscribedOf(id).find(recording => recording.name === name)
     const path = find()?.path
-    const words = path && (await transcribe(path, this.services, longest).catch(() => undefined))
-    // It may have been due twice.
+    const words = path && (await transcribe(path, this.services, transcriptionTimeout).catch(() => undefined))
+    // The recording may have been queued twice, and be done already.
     const recording = find()
     if (!recording) return
     const { missedAt = now() } = recording
     atomic(db, () => {
       if (words !== undefined) this.recordings.writeTranscript(id, recording, words.trim(), '未听到说话')
-      else if (now() >= missedAt + patience)
+      else if (now() >= missedAt + maxRetryTime)
         this.recordings.writeTranscript(id, recording, '', '语音识别失败')
       else {
         this.recordings.writePlaceholder(id, recording, '等待语音识别', missedAt)

@@ -7,11 +7,14 @@ import { formatDate } from '../../src/app/formatting/dates'
 import { settings } from '../settings'
 import { openCompany } from '../testing'
 
-/** A Wednesday: at weekends no work is due, and shortly after midnight a meeting that runs is yesterday's. */
+/**
+ * A Wednesday at ten. The sample data has no work for weekends, and after midnight its current meeting is
+ * yesterday's.
+ */
 const now = new Date('2025-03-05T10:00').getTime()
 const { as, app, services } = await openCompany({ now: () => now })
 
-/** All events of an answer. */
+/** Returns all events of a streamed answer. */
 async function stream(path: string, userName: string, data: object, server = app) {
   const response = await server.request(`/api/cozeAgents/${path}`, {
     method: 'POST',
@@ -36,26 +39,26 @@ const historyOf = async (userName: string, botId: string, talkId: string) => {
   return data ? (JSON.parse(data.messageList).data as AnswerEvent[]) : []
 }
 
-it('answers from what the asker may read, and from nothing else', async () => {
+it('answers only from records that the user may read', async () => {
   const { answer } = await ask('linxm', '会话列表的卡顿怎么样了？')
   expect(answer?.content).toContain('**会话列表卡顿排查**（工单，')
   expect(answer?.itemRetriever?.[0]).toMatchObject({
     document_name: '会话列表卡顿排查',
     content: expect.stringContaining('先找到原因'),
   })
-  // A document is found by its name, and there is to read what it says.
+  // A document is found by its name, and the result contains its text.
   const rooms = (await ask('gaoyh', '会议室一览里有哪些')).answer?.itemRetriever?.[0]
   expect(rooms).toMatchObject({ document_name: '会议室一览.csv', content: expect.stringContaining('长江厅') })
-  // Reports and approvals are found by those whom they concern.
+  // Only the people involved find reports and approvals.
   expect((await ask('linxm', '意向客户和出差申请')).answer?.content).toMatch(/市场部周报[^]*拜访启明医疗/)
   expect((await ask('wujj', '意向客户和出差申请')).answer?.content).not.toMatch(/市场部周报|拜访启明医疗/)
-  // Neither the work order nor the talk about it is theirs.
+  // This user may read neither the work order nor the chat about it.
   expect((await ask('gaoyh', '会话列表的卡顿怎么样了？')).answer?.content).not.toContain('卡顿')
   expect((await ask('songjn', '陈一诺的电话')).answer?.content).toBe('没有找到相关内容')
   expect((await ask('gaoyh', '陈一诺的电话')).answer?.content).toContain('13800000003')
 })
 
-it('has helpers whose suggested questions find something', async () => {
+it('suggests questions that have results', async () => {
   const { list } = (await as('linxm').get('/cozeAgents/typeList?typeId=&pageSize=20')).data
   expect(list).toHaveLength(12)
   const empty: string[] = []
@@ -67,9 +70,9 @@ it('has helpers whose suggested questions find something', async () => {
   expect(empty).toEqual([])
 })
 
-it('has helpers that know their own domain, and name the day on which something takes place', async () => {
+it('answers questions about each domain, and names the right day', async () => {
   const dayAfter = (days: number) => formatDate(now + days * 86_400_000, 'YYYY-MM-DD')
-  // Among equals the nearest is meant.
+  // Of several meetings, the answer names the one nearest to today.
   for (const days of [300, 1, -300])
     await as('linxm').post('/office/meeting/addOrUpd', {
       meetingName: '部门晨会',
@@ -102,7 +105,7 @@ it('has helpers that know their own domain, and name the day on which something 
   }
 })
 
-it('keeps a talk for its asker alone, and goes on with it', async () => {
+it('shows a conversation only to its user, and continues it', async () => {
   const { botId } = await helperOf('chenyn')
   const first = (await ask('chenyn', '预算')).answer!
   const conversationId = first.conversation_id
@@ -113,7 +116,7 @@ it('keeps a talk for its asker alone, and goes on with it', async () => {
   const [mine] = (await as('chenyn').get('/cozeAgents/myBotsList')).data
   expect(mine).toMatchObject({ botId, conversationId })
 
-  // Of what it finds itself it lists nothing for a day without meetings, but goes on with the finds before.
+  // “谁呢？” continues the question before and gets the same results. The question about the 25th finds nothing.
   const answerTo = async (content: string) =>
     (await ask('chenyn', content, { conversationId })).answer?.content
   const tests = await answerTo('压测')
@@ -125,7 +128,7 @@ it('keeps a talk for its asker alone, and goes on with it', async () => {
   expect((await ask('linxm', '预算', { conversationId })).text).toContain('该会话不存在')
 })
 
-it('reads a document that comes with the question, of its own store only', async () => {
+it('reads a document that comes with the question, if this server has stored it', async () => {
   const { fileName: path } = await upload('季度目标.txt', '华东区的签约目标是三百万')
   const fileUrl = `http://localhost${path}/${encodeURIComponent('季度目标.txt')}`
   const { answer } = await ask('linxm', '签约目标是多少', { fileUrl })
@@ -163,7 +166,7 @@ async function upload(name: string, content: string) {
   return { fileName: typeof data === 'string' ? data : (data.fileName as string) }
 }
 
-it('sums up a chat for those who are in it', async () => {
+it('summarizes a chat for its members only', async () => {
   const userCode = (name: string) => services.people.byUserName(name).userCode
   const form = { type: 4, userCode: userCode('chenyn'), text: '总结' }
   const { events } = await stream('buildResult', 'linxm', form)
@@ -184,17 +187,17 @@ it('sums up a chat for those who are in it', async () => {
 
 // ---- With a model
 
-let asked: { messages: { role: string; content: unknown }[] } | undefined
-/** Answers until it is let go; "fail" breaks off in the middle. */
+let modelRequest: { messages: { role: string; content: unknown }[] } | undefined
+/** A model that never ends its answer to “很长”, and disconnects during its answer to “失败”. */
 const model = createServer((request, response) => {
   let text = ''
   request.on('data', part => (text += part))
   request.on('end', () => {
-    asked = JSON.parse(text)
+    modelRequest = JSON.parse(text)
     const say = (content: string) =>
       response.write(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`)
     say('第一句。')
-    const question = JSON.stringify(asked!.messages.at(-1))
+    const question = JSON.stringify(modelRequest!.messages.at(-1))
     if (question.includes('失败')) return void setTimeout(() => response.destroy(), 50)
     if (question.includes('很长')) return
     say('第二句。')
@@ -209,7 +212,7 @@ afterAll(() => {
 })
 const modelServiceUrl = `http://127.0.0.1:${(model.address() as AddressInfo).port}/v1/chat/completions`
 
-it('passes the question, the talk and the finds to the model, and what it says to the asker', async () => {
+it('sends the question, the conversation and the search results to the model, and streams its answer', async () => {
   const { as, app } = await openCompany({ settings: { ...settings, modelServiceUrl } })
   const [{ botId }] = (await as('linxm').get('/cozeAgents/myBotsList')).data as Agent[]
   const { token } = as('linxm')
@@ -225,9 +228,9 @@ it('passes the question, the talk and the finds to the model, and what it says t
   const events = await eventsOf(await post({ content: '卡顿' }))
   expect(events.map(({ content }) => content)).toEqual(['第一句。', '第二句。', '第一句。第二句。'])
   const conversationId = events[0].conversation_id
-  expect(asked?.messages[0].content).toContain('会话列表卡顿排查')
+  expect(modelRequest?.messages[0].content).toContain('会话列表卡顿排查')
 
-  // A failure is no answer, and not kept.
+  // An answer that failed is not stored.
   expect(await eventsOf(await post({ content: '失败', conversationId }))).toMatchObject([
     { content: '第一句。' },
   ])
@@ -235,7 +238,7 @@ it('passes the question, the talk and the finds to the model, and what it says t
   const long = await post({ content: '很长', conversationId })
   const reader = long.body!.getReader()
   const piece = new TextDecoder().decode((await reader.read()).value)
-  expect(asked?.messages.slice(1)).toMatchObject([
+  expect(modelRequest?.messages.slice(1)).toMatchObject([
     { role: 'user', content: '卡顿' },
     { role: 'assistant', content: '第一句。第二句。' },
     { role: 'user', content: '很长' },
@@ -251,7 +254,7 @@ it('passes the question, the talk and the finds to the model, and what it says t
   const history = await as('linxm').get(`/cozeAgents/messageList/${botId}/${conversationId}`)
   expect(JSON.parse(history.data.messageList).data).toHaveLength(4)
 
-  // Whoever leaves while the first answer is written finds the talk, with the question, and can stop it.
+  // A user who leaves the page during the first answer finds the question again, and can stop the answer.
   const first = (await post({ content: '很长' })).body!.getReader()
   await first.read()
   const [{ conversationId: newest }] = (await as('linxm').get('/cozeAgents/myBotsList')).data as Agent[]
@@ -264,27 +267,27 @@ it('passes the question, the talk and the finds to the model, and what it says t
   const stopped = (await as('linxm').get(`/cozeAgents/messageList/${botId}/${newest}`)).data
   expect(JSON.parse(stopped.messageList).data[0]).toMatchObject({ type: 'answer', content: '第一句。' })
 
-  // A talk whose first question failed is none: the one before stays in reach.
+  // If the first question of a conversation fails, the previous conversation stays the current one.
   await eventsOf(await post({ content: '失败' }))
   const [{ conversationId: reached }] = (await as('linxm').get('/cozeAgents/myBotsList')).data as Agent[]
   expect(reached).toBe(newest)
 
-  // Further questions are about the same document and the same finds.
+  // Further questions are about the same document and the same search results.
   const { data } = await as('linxm').upload('/storage/v1/uploadAvatar', new File(['三百万'], 'a.txt'), {
     flag: '1001',
   })
   const about = { fileUrl: `http://localhost${data.fileName ?? data}/目标.txt`, conversationId }
   await eventsOf(await post({ content: '会话列表卡顿', ...about }))
   await eventsOf(await post({ content: '是谁在做', conversationId }))
-  expect(asked?.messages.at(-1)?.content).toBe('附件“目标.txt”：\n三百万\n\n是谁在做')
-  expect(asked?.messages[0].content).toMatch(/提问者是林小满。[^]*会话列表卡顿排查/)
+  expect(modelRequest?.messages.at(-1)?.content).toBe('附件“目标.txt”：\n三百万\n\n是谁在做')
+  expect(modelRequest?.messages[0].content).toMatch(/提问者是林小满。[^]*会话列表卡顿排查/)
 
   const several = await Promise.all(Array.from({ length: 4 }, () => post({ content: '很长' })))
   const types = several.map(({ headers }) => headers.get('Content-Type')).sort()
   expect(types).toEqual(['application/json', ...Array(3).fill('text/event-stream')])
 })
 
-it('ends the minutes of a meeting when nobody waits for them any more', async () => {
+it('stops writing the minutes of a meeting when the client disconnects', async () => {
   const { as, app } = await openCompany({ settings: { ...settings, modelServiceUrl } })
   const headers = { Authorization: as('linxm').token }
   const body = JSON.stringify({ contentText: '很长' })

@@ -24,39 +24,45 @@ const text = z
   .nullish()
   .transform(value => value ?? '')
 
-const question = z.object({
+const questionForm = z.object({
   botId: z.coerce.string(),
   content: z.string().trim().min(1, '请输入内容').max(20_000),
   conversationId: text,
-  /** Of this server's own store: whoever can write its name down has the file. */
+  /** Only files of this server. Anybody who knows the name of a file may read it, since names can't be guessed. */
   fileUrl: z
     .string()
     .max(5000)
     .regex(/\/files\/[0-9a-f]{32}[\w.]*(\/[^/]*)?$/)
     .optional(),
 })
-const stopping = z.object({ conversationId: text, chatId: z.string() })
+const stopForm = z.object({ conversationId: text, chatId: z.string() })
 const typeQuery = listQuery({ typeId: z.coerce.number().optional(), botName: z.string().optional() })
-const chat = z.object({ userCode: text, groupId: text })
-const summaryForm = chat.extend({
+const chatQuery = z.object({ userCode: text, groupId: text })
+const summaryForm = chatQuery.extend({
   type: z.coerce.number().pipe(z.literal([1, 2, 3, 4])),
   startTime: text,
   endTime: text,
   text: text.pipe(z.string().trim().max(2000)),
 })
 
-const conversationOf = ({ userCode, groupId }: z.output<typeof chat>) =>
+const conversationOf = ({ userCode, groupId }: z.output<typeof chatQuery>) =>
   groupId ? TYPES.GROUP + groupId : TYPES.C2C + userCode
 
-/** Helpers that answer from what their asker may read, and summaries of chats. */
+/** AI helpers, which answer from records that the user may read, and summaries of chats. */
 export function routes(services: Services) {
   const { search, settings, now } = services
   const helpers = helpersOf(services)
   const summaries = new Summaries(services)
   const answers = new AnswerStreams()
-  const whole = (content: string): Partial<AnswerEvent> => ({ content, created_at: Math.floor(now() / 1000) })
+  const toAnswerEvent = (content: string): Partial<AnswerEvent> => ({
+    content,
+    created_at: Math.floor(now() / 1000),
+  })
 
-  /** The file that came with the question, or else the last document of the talk. That it can't be read is said once. */
+  /**
+   * Returns the question's file, or else the last document of the conversation. An unreadable file is only returned
+   * for its own question, so that the answer mentions it once.
+   */
   async function attachmentFor(talkId: string, fileUrl?: string) {
     const address = fileUrl ?? helpers.documentOf(talkId)
     const file = /\/files\/([^/]+)/.exec(address ?? '')?.[1]
@@ -65,8 +71,8 @@ export function routes(services: Services) {
     return fileUrl || isReadable ? attachment : undefined
   }
 
-  /** What the answer before rested on: the next question may be about the same. */
-  const findsBefore = (talk: Exchange[]) =>
+  /** Returns the search results of the last answer, since the next question may be about the same records. */
+  const previousFinds = (talk: Exchange[]) =>
     (talk.at(-1)?.finds ?? []).map(({ document_name: title, content, kind = '资料', at = 0 }) => ({
       kind,
       title,
@@ -74,22 +80,22 @@ export function routes(services: Services) {
       relevantAt: at,
     }))
 
-  /** What an answer rests on. */
+  /** Returns the attachment and the records on which the answer is based. */
   async function findsFor(
     content: string,
     user: SessionUser,
     sources: SearchedKind[],
     attachment?: Attachment,
   ) {
-    const own = attachment?.text
+    const attachmentFinds = attachment?.text
       ? [{ kind: '附件', title: attachment.name, relevantAt: now(), content: attachment.text }]
       : []
-    // Without a model each of them is named.
+    // Without a model, the answer lists all results, so weak ones are left out.
     const found = await search.find(content, user, sources, {
-      otherResults: own,
+      otherResults: attachmentFinds,
       isStrict: !settings.modelServiceUrl,
     })
-    // The attachment also lies among the user's files.
+    // The search may also find the attachment among the user's files.
     const finds = found.filter(({ kind, title }) => kind === '附件' || title !== attachment?.name)
     await addDocumentTexts(finds, services)
     return finds
@@ -109,21 +115,24 @@ export function routes(services: Services) {
     })
     .post('/cozeAgents/chat', membersOnly, async c => {
       const user = c.get('user')
-      const { botId, content, conversationId, fileUrl } = await body(c, question)
+      const { botId, content, conversationId, fileUrl } = await body(c, questionForm)
       const { instruction, botName } = helpers.get(botId, user)
       answers.checkLimit(user.userId)
       const talkId = helpers.openTalk(conversationId, botId, user)
-      const asked = { talkId, question: content, fileUrl }
+      const exchange = { talkId, question: content, fileUrl }
       let finds: SearchResultOfKind[] = []
       async function* write(stopped: AbortSignal) {
         const attachment = await attachmentFor(talkId, fileUrl)
         const talk = helpers.recentExchanges(talkId)
         finds = await findsFor(content, user, searchedKindsOf(botName), attachment)
-        // Without a model all finds are named: there only what fits the question helps.
+        // Without a model, the answer lists all results. Previous ones are only added if the question finds none and
+        // doesn't say which records it is about.
         if (settings.modelServiceUrl || (!finds.length && !namesRecords(content, now()))) {
-          const known = new Set(finds.map(({ title }) => title))
-          const before = findsBefore(talk).filter(({ kind, title }) => kind !== '附件' && !known.has(title))
-          finds = [...finds, ...before].slice(0, 10)
+          const titles = new Set(finds.map(({ title }) => title))
+          const previous = previousFinds(talk).filter(
+            ({ kind, title }) => kind !== '附件' && !titles.has(title),
+          )
+          finds = [...finds, ...previous].slice(0, 10)
         }
         const { nickName: asker } = user
         yield* writeAnswer(
@@ -136,7 +145,7 @@ export function routes(services: Services) {
         c,
         user.userId,
         { conversation_id: talkId },
-        (stopped, id) => helpers.pendingQuestions.track(id, asked, write(stopped)),
+        (stopped, id) => helpers.pendingQuestions.track(id, exchange, write(stopped)),
         (text, id) => {
           const itemRetriever = finds.map(({ title, content, kind, relevantAt }) => ({
             document_name: title,
@@ -144,13 +153,13 @@ export function routes(services: Services) {
             kind,
             at: relevantAt,
           }))
-          helpers.keep({ ...asked, answer: text, finds: itemRetriever }, id, user)
-          return [{ ...whole(text), itemRetriever }]
+          helpers.keep({ ...exchange, answer: text, finds: itemRetriever }, id, user)
+          return [{ ...toAnswerEvent(text), itemRetriever }]
         },
       )
     })
     .post('/cozeAgents/cancel', async c => {
-      answers.stop((await body(c, stopping)).chatId, c.get('user').userId)
+      answers.stop((await body(c, stopForm)).chatId, c.get('user').userId)
       return ok(c)
     })
     .post('/cozeAgents/buildResult', membersOnly, async c => {
@@ -161,7 +170,7 @@ export function routes(services: Services) {
         summaries.readChat(conversation, summaryPeriod(form, now()), user),
       )
       if (!lines.length) return c.json({ code: 505, msg: '没有可以总结的聊天记录' }, 505)
-      const asked = { conversation, wish: form.text }
+      const request = { conversation, wish: form.text }
       return answers.stream(
         c,
         user.userId,
@@ -169,22 +178,22 @@ export function routes(services: Services) {
         (stopped, id) =>
           summaries.pendingQuestions.track(
             id,
-            { ...asked, owner: user.userId },
+            { ...request, owner: user.userId },
             writeSummary(lines, form.text, settings, stopped),
           ),
         text => {
-          summaries.keep({ ...asked, text }, user)
-          // The app takes the first for the end of the thinking, and shows the second.
-          return [whole(text), whole(text)]
+          summaries.keep({ ...request, text }, user)
+          // The app ignores the first complete answer and shows the second.
+          return [toAnswerEvent(text), toAnswerEvent(text)]
         },
       )
     })
     .get('/cozeAgents/buildResultHistory', c =>
-      ok(c, summaries.latest(conversationOf(query(c, chat)), c.get('user'))),
+      ok(c, summaries.latest(conversationOf(query(c, chatQuery)), c.get('user'))),
     )
 }
 
-/** What people call the file: the last part of its address. */
+/** The original name of a file, which is the last part of its address. */
 const fileName = (address: string) => decodeSafely(basename(address))
 
 export const companyMigrations = {

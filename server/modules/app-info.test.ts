@@ -10,7 +10,7 @@ it.each([
   ['android', '2.10.0', false],
   ['android', '3.0', false],
   ['web', '2.2.0', false],
-])('offers the newest app on %s with %s: %s', async (os, version, offered) => {
+])('offers an update on %s with version %s: %s', async (os, version, offered) => {
   const { as } = await openCompany({ settings: { ...settings, newestApp } })
   const { code, data } = await as('chenyn').get(
     `/app/version/v1/checkUpdateVersion?os=${os}&version=${version}`,
@@ -18,7 +18,7 @@ it.each([
   expect([code, data]).toEqual([1000, offered ? newestApp : null])
 })
 
-it('knows dictionaries and regions', async () => {
+it('returns dictionaries and regions', async () => {
   const { as } = await openCompany()
   const user = as('chenyn')
   const { rows, total } = await user.get('/system/dict/data/list?dictType=industry&pageNum=1&pageSize=100')

@@ -12,14 +12,13 @@ function isNewer(version: string, than: string) {
   return index >= 0 && one[index] > (other[index] ?? 0)
 }
 
-/** What the maker of the app tells its users. */
 export const routes = ({ settings }: Services) =>
   new Hono<RouteEnv>()
     .get('/app/version/v1/checkUpdateVersion', c => {
       const { os = '', version = '' } = c.req.query()
-      // A browser always has the newest one.
-      const offered = ['android', 'ios'].includes(os) && isNewer(settings.newestApp.version, version)
-      return ok(c, offered ? settings.newestApp : null)
+      // Only the installed apps need updates.
+      const hasUpdate = ['android', 'ios'].includes(os) && isNewer(settings.newestApp.version, version)
+      return ok(c, hasUpdate ? settings.newestApp : null)
     })
     .get('/system/picture/list', c => {
       const list =

@@ -3,7 +3,6 @@ import type { ApprovalSummary, ApprovalTemplate, WorkflowDetails } from '../../s
 import { approvalsOf } from '../approvals/approvals'
 import { noticesTo, openCompany } from '../testing'
 
-/** A company on a Thursday at nine. */
 async function openOnThursday() {
   let now = new Date('2025-03-06T09:00').getTime()
   const { as, services } = await openCompany({ now: () => now })
@@ -82,7 +81,7 @@ const makeup = (date = '03-05', checkinType = 1) => ({
   },
 })
 
-it('goes from step to step, and only its current approver decides', async () => {
+it('passes an approval from step to step, and lets only the current approver decide', async () => {
   const { user, idOf } = await openOnThursday()
   const [chen, lin, ma] = [user('chenyn'), user('linxm'), user('mawj')]
   const { data: id } = await chen.ask('事假申请', leave('07', '10', { leavePerson: idOf('linxm') }))
@@ -109,35 +108,35 @@ it('goes from step to step, and only its current approver decides', async () => 
   expect(await chen.del(`/workflow/v1/delWorkflow/${id}`)).toMatchObject({ code: 1001 })
 })
 
-it('tells whoever comes next, and the sponsor how it ended', async () => {
+it('notifies the next approver, and the requester of the result', async () => {
   const { user, services } = await openOnThursday()
-  const told = (userName: string) =>
+  const noticesFor = (userName: string) =>
     noticesTo(services, userName).flatMap(({ description, actionType, optName, status, rebutReason }) =>
       description === 'approval' ? [[actionType, optName, status, rebutReason].join(' ').trim()] : [],
     )
-  const everyone = () => ['chenyn', 'linxm', 'mawj'].map(told)
-  // Samples tell nobody.
+  const everyone = () => ['chenyn', 'linxm', 'mawj'].map(noticesFor)
+  // Creating samples sends no notices.
   expect(everyone()).toEqual([[], [], []])
   const { data: id } = await user('chenyn').ask('事假申请', leave())
   await user('linxm').pass(id)
   expect(everyone()).toEqual([[], ['new 陈一诺'], ['pass 林小满 1']])
   await user('mawj').reject(id)
-  expect(told('chenyn')).toEqual(['rebut 马文静 2 请改期'])
+  expect(noticesFor('chenyn')).toEqual(['rebut 马文静 2 请改期'])
   const { data: short } = await user('chenyn').ask('通用申请')
   await user('linxm').pass(short)
-  expect(told('chenyn')).toContain('pass 林小满 2')
+  expect(noticesFor('chenyn')).toContain('pass 林小满 2')
   const head = user('zhoumy')
   const { data: own } = await head.ask('通用申请')
   expect(await head.pass(own)).toMatchObject({ code: 1000 })
-  expect(told('zhoumy')).toEqual([])
+  expect(noticesFor('zhoumy')).toEqual([])
 })
 
-it('tells its sponsor and whoever decides of a comment, but not those who know of it', async () => {
+it('notifies the requester and the approver of a comment, but nobody twice', async () => {
   const { user, services } = await openOnThursday()
   const { data: id } = await user('chenyn').ask('事假申请', leave())
   const say = async (userName: string, parentId = '') =>
     (await user(userName).post('/comment/v1/reply', { businessId: id, parentId, content: '附件呢' })).data
-  const told = () =>
+  const commentNotices = () =>
     ['chenyn', 'linxm', 'mawj'].map(userName =>
       noticesTo(services, userName)
         .flatMap(({ description, optName }) =>
@@ -146,19 +145,19 @@ it('tells its sponsor and whoever decides of a comment, but not those who know o
         .sort(),
     )
   const question = await say('linxm')
-  expect(told()).toEqual([['林小满'], [], []])
+  expect(commentNotices()).toEqual([['林小满'], [], []])
   await say('chenyn', question)
-  expect(told()).toEqual([['林小满'], ['answer'], []])
+  expect(commentNotices()).toEqual([['林小满'], ['answer'], []])
   await say('mawj')
-  expect(told()).toEqual([['林小满', '马文静'], ['answer', '马文静'], []])
+  expect(commentNotices()).toEqual([['林小满', '马文静'], ['answer', '马文静'], []])
 })
 
-it('reminds whoever decides once of each step that has waited for too long', async () => {
+it('reminds the approver once of each step that is overdue', async () => {
   const { user, services, wait } = await openOnThursday()
   const [chen, lin] = [user('chenyn'), user('linxm')]
   const ask = async (extendTitle: string, ...upLimitTime: number[]) =>
     (await chen.ask('事假申请', { extendTitle, upLimitTime, ...leave() })).data as string
-  const told = async () => {
+  const reminders = async () => {
     await services.jobQueue.settle()
     return ['linxm', 'mawj'].map(userName =>
       noticesTo(services, userName).flatMap(({ description, info }) =>
@@ -169,21 +168,21 @@ it('reminds whoever decides once of each step that has waited for too long', asy
   await chen.get(`/workflow/v1/withdrawWorkflow/${await ask('撤回', 60)}`)
   const id = await ask('搬家', 60, 120)
   wait(0.9)
-  expect(await told()).toEqual([[], []])
+  expect(await reminders()).toEqual([[], []])
   wait(0.2)
-  expect(await told()).toEqual([['搬家'], []])
+  expect(await reminders()).toEqual([['搬家'], []])
   await lin.pass(id)
   wait(1.9)
-  expect(await told()).toEqual([['搬家'], []])
-  // The sponsor's next one up decides in place of the leaver.
+  expect(await reminders()).toEqual([['搬家'], []])
+  // The superior of chenyn decides in place of the leaver.
   await user('mawj').del('/sys/monitor/v1/online/logoutAndDel')
   wait(0.2)
-  expect(await told()).toEqual([['搬家', '搬家'], []])
+  expect(await reminders()).toEqual([['搬家', '搬家'], []])
   wait(100)
-  expect(await told()).toEqual([['搬家', '搬家'], []])
+  expect(await reminders()).toEqual([['搬家', '搬家'], []])
 })
 
-it('reminds of approvals from before there were reminders, unless they were late already', async () => {
+it('reminds of approvals from earlier versions, unless they were already overdue', async () => {
   const { user, services, wait } = await openOnThursday()
   for (const [extendTitle, limit] of Object.entries({ 早已超时: 60, 即将超时: 180 }))
     await user('chenyn').ask('通用申请', { extendTitle, upLimitTime: [limit] })
@@ -199,7 +198,7 @@ it('reminds of approvals from before there were reminders, unless they were late
   ])
 })
 
-it('names in the flow whoever will decide', async () => {
+it('shows the future approvers in the flow', async () => {
   const { user } = await openOnThursday()
   const approvers = async (userName: string, templateName: string) => {
     const phone = user(userName)
@@ -217,11 +216,11 @@ it('names in the flow whoever will decide', async () => {
   expect(await approvers('chenyn', '事假申请')).toBe('林小满 马文静')
   expect(await approvers('linxm', '事假申请')).toBe('周明远 马文静')
   expect(await approvers('zhoumy', '事假申请')).toBe('周明远 马文静')
-  // This company has nobody for personnel.
+  // This company has no personnel manager.
   expect(await approvers('tangym', '事假申请')).toBe('宋佳宁 宋佳宁')
 })
 
-it('goes to the next one up when an approver leaves the company', async () => {
+it('passes an approval on to the superior when an approver leaves the company', async () => {
   const { user, services } = await openOnThursday()
   const [chen, lin, zhou] = [user('chenyn'), user('linxm'), user('zhoumy')]
   const { data: id } = await chen.ask('通用申请', { extendTitle: '换工位' })
@@ -239,7 +238,7 @@ it('goes to the next one up when an approver leaves the company', async () => {
   expect(await zhou.pass(id)).toMatchObject({ code: 1000 })
 })
 
-it('is rejected, withdrawn and deleted by whom it concerns', async () => {
+it('lets only the approver reject a request, and only the requester withdraw and delete it', async () => {
   const { user } = await openOnThursday()
   const [chen, lin] = [user('chenyn'), user('linxm')]
   const { data: rejected } = await chen.ask('加班申请', overtime('19:00', '21:00'))
@@ -259,7 +258,7 @@ it('is rejected, withdrawn and deleted by whom it concerns', async () => {
   expect(await lin.pass(withdrawn)).toMatchObject({ code: 1001 })
 })
 
-it('wants files where a step does, brings its to-do, and is completed later', async () => {
+it('requires files in some steps, lets an approver create a to-do, and completes a partial approval later', async () => {
   const { user, idOf } = await openOnThursday()
   const [chen, lin, he] = [user('chenyn'), user('linxm'), user('hejs')]
   const { data: fields } = await chen.post('/workflow/template/v1/workflowTemplateCombo', {
@@ -305,7 +304,7 @@ it('wants files where a step does, brings its to-do, and is completed later', as
     await he.get(`/workflow/template/v1/workflowAgencyjobByTemplateId/${details[1].workflowNodeTemplateId}`),
   ).toMatchObject({ data: { principal: 1 } })
   expect(await he.post('/todos/v1/add', todo)).toMatchObject({ code: 1000 })
-  // Somebody has to review it.
+  // After chenyn has left, their superior is the to-do's sender.
   await chen.del('/sys/monitor/v1/online/logoutAndDel')
   const { data: jobId } = await he.post('/todos/v1/add', todo)
   expect((await he.get(`/todos/v1/getInfo/${jobId}`)).data.sender).toBe(idOf('linxm'))
@@ -375,7 +374,7 @@ it.each<[what: string, template: string, first: object, second: object, refusal:
   expect(await chen.ask(template, second)).toMatchObject({ msg: refusal })
 })
 
-it('asks once for a leave that was changed after its answer got lost, until somebody decides', async () => {
+it('keeps one leave request when its edited form is resubmitted, until somebody has decided', async () => {
   const { user } = await openOnThursday()
   const [chen, lin] = [user('chenyn'), user('linxm')]
   const { data } = await chen.post('/workflow/template/v1/workflowTemplateCombo', {
@@ -399,7 +398,7 @@ it('asks once for a leave that was changed after its answer got lost, until some
     expect(await again).toMatchObject({ msg: '刚才已提交成功，请返回列表查看' })
 })
 
-it('takes the hours after midnight from the night shift, once', async () => {
+it('counts leave after midnight as part of the night shift, and only once', async () => {
   const { user } = await openOnThursday()
   const he = user('hejs')
   const hours = { stime: '2025-03-07 02:00:00', etime: '2025-03-07 06:00:00', duration: 240 }
@@ -412,13 +411,13 @@ it('takes the hours after midnight from the night shift, once', async () => {
   }
   const { data: id } = await he.ask('事假申请', night)
   expect(await he.ask('事假申请', night)).toMatchObject({ msg: '当前时间段已有请假信息' })
-  const asked = 'getPersonalAttendanceRecord?STime=2025-03-06&etiem=2025-03-06&timeType=2'
-  expect((await he.get(`/attendanceNew/checkinRecord/${asked}`)).data).toMatchObject([
+  const path = 'getPersonalAttendanceRecord?STime=2025-03-06&etiem=2025-03-06&timeType=2'
+  expect((await he.get(`/attendanceNew/checkinRecord/${path}`)).data).toMatchObject([
     { leaveInfoDetailVos: [{ workflowId: id }] },
   ])
 })
 
-it('tells attendance what was passed, and what waits where a day could be asked for twice', async () => {
+it('changes the attendance only after the approval, but counts pending requests in other forms at once', async () => {
   const { user } = await openOnThursday()
   const [chen, lin, ma] = [user('chenyn'), user('linxm'), user('mawj')]
   const days = async () =>
@@ -443,7 +442,7 @@ it('tells attendance what was passed, and what waits where a day could be asked 
   await ma.pass(worked)
   await chen.ask('年假申请', leave('11', '12', { duration: 6 }))
   expect(await balance()).toMatchObject({ compensatoryLeave: 120, annualLeave: 3600 })
-  // It is taken off one year, though it ends in the next.
+  // A leave is deducted from the year in which it begins.
   const [stime, etime] = ['2025-12-31 09:00:00', '2026-01-01 18:00:00']
   const leaveInfoDetailEditBos = ['2025-12-31', '2026-01-01'].map(date => ({
     ...day(''),
@@ -474,7 +473,7 @@ it('tells attendance what was passed, and what waits where a day could be asked 
   expect(await chen.ask('补卡申请', makeup('03-03'))).toMatchObject({ msg: '当月申请补卡次数已超过3次' })
 })
 
-it('finds approvals by text, kind, state and day', async () => {
+it('finds approvals by text, kind, status and day', async () => {
   const { user, wait } = await openOnThursday()
   const chen = user('chenyn')
   const ask = (extendTitle: string) => chen.ask('通用申请', { extendTitle })
@@ -486,6 +485,6 @@ it('finds approvals by text, kind, state and day', async () => {
   expect(await chen.titles(1, 'keyword=通用&status=1')).toEqual(['换工位'])
   expect(await chen.titles(1, 'workflowType=2&startTime=2025-03-07&endTime=2025-03-07')).toEqual(['换显示器'])
   expect(await user('linxm').titles(2, 'keyword=陈一诺')).toEqual(['换工位'])
-  // Somebody of another company, and a visitor.
+  // A user of another company, and a visitor.
   for (const stranger of ['songjn', 'lusq']) expect(await user(stranger).details(id)).toBeUndefined()
 })

@@ -12,7 +12,6 @@ import { seedApprovals, seedTemplates } from '../approvals/seed'
 import { visitsOf } from '../crm/visits'
 import type { RouteEnv, Services } from '../services'
 
-/** Approvals and the templates they start from. */
 export function routes(services: Services) {
   const approvals = approvalsOf(services)
   const { templates } = approvals
@@ -45,7 +44,7 @@ export function routes(services: Services) {
             visitingRecordId
               ? visitsOf(services).findOrCreateApproval(user.userId, visitingRecordId, create)
               : create(),
-          // A visit knows its approval, however often it is asked for.
+          // Each person who joins a visit has one approval for it, so a retry returns the same one.
           { onResubmit: saved => (visitingRecordId ? saved : approvals.resubmit(user, saved, create)) },
         )
       })
@@ -55,15 +54,15 @@ export function routes(services: Services) {
         ok(c, approvals.get(c.get('user'), c.req.query('workflowId') ?? '')),
       )
       .put('/workflow/v1/updWorkflowStaus', async c => {
-        const made = await body(c, decisionForm)
+        const form = await body(c, decisionForm)
         refuseResubmit(c)
-        return change(c, () => approvals.decide(c.get('user'), made))
+        return change(c, () => approvals.decide(c.get('user'), form))
       })
       .put('/workflow/v1/updWorkflowCompletionProgress', async c => {
         const { workflowDetailId, specialApproval } = await body(c, completionForm)
         return change(c, () => approvals.complete(c.get('user'), workflowDetailId, specialApproval))
       })
-      // A GET that writes: the app asks for it so.
+      // The app sends GET, although this changes data.
       .get('/workflow/v1/withdrawWorkflow/:id', c =>
         change(c, () => approvals.withdraw(c.get('user'), c.req.param('id'))),
       )

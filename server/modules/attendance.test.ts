@@ -4,7 +4,6 @@ import { dayWithFlags, dayStatus } from '../../src/features/attendance/rules/sta
 import { addApprovalSamples, type ApprovalSample } from '../approvals/seed'
 import { noticesTo, openCompany } from '../testing'
 
-/** A company whose clock can be set. */
 async function openAt(time: string) {
   let now = new Date(time).getTime()
   const { as, services } = await openCompany({ now: () => now })
@@ -17,7 +16,7 @@ async function openAt(time: string) {
     return {
       ...phone,
       log,
-      /** Clocks as the app does: the first of a day makes its record, the others join it. */
+      /** Clocks in or out as the app does: the first request of a day creates the record. */
       async clock(date: string, checkinType: 1 | 2, more = {}) {
         const inside = { latitude: 31.2354, longitude: 121.5016, location: '晨光科技总部' }
         const detail = { checkinType, commuteTimes: 1, ...inside, ...more }
@@ -40,7 +39,7 @@ async function openAt(time: string) {
   return { user, services, set: (time: string) => (now = new Date(time).getTime()) }
 }
 
-it('keeps one record for a day, with the history of each point', async () => {
+it('keeps one record per day, with all attempts to clock in and out', async () => {
   const { user, set } = await openAt('2025-03-05T08:50')
   const chen = user('chenyn')
   await chen.clock('2025-03-05', 1, {
@@ -52,7 +51,7 @@ it('keeps one record for a day, with the history of each point', async () => {
   await chen.clock('2025-03-05', 2, { latitude: 30 })
   set('2025-03-05T18:01')
   await chen.clock('2025-03-05', 2)
-  // The answer to the first clock never came.
+  // A retry after a lost response.
   await chen.post('/attendanceNew/checkinRecord/addCheckinRecord', {
     attendanceDate: '2025-03-05',
     detailsEditBo: { checkinType: 1, commuteTimes: 1, latitude: 31.2354, longitude: 121.5016 },
@@ -80,7 +79,7 @@ it('keeps one record for a day, with the history of each point', async () => {
   ])
 })
 
-it('clocks a night shift on its own day, and nobody else’s', async () => {
+it('stores a night shift on the day on which it begins, and refuses to clock outside of the user’s own shifts', async () => {
   const { user, set } = await openAt('2025-03-04T21:55')
   const he = user('hejs')
   await he.clock('2025-03-04', 1)
@@ -103,7 +102,7 @@ it('clocks a night shift on its own day, and nobody else’s', async () => {
   })
 })
 
-it('knows the same shift on the earlier pages', async () => {
+it('shows the same shift on the older attendance pages', async () => {
   const { user } = await openAt('2025-03-05T05:50')
   const he = user('hejs')
   const today = async () => (await he.get('/attendance/clock/anyDay?anyDay=2025-03-05')).data
@@ -124,12 +123,12 @@ it('knows the same shift on the earlier pages', async () => {
       attachment: expect.stringContaining('"name":"证明,1.pdf"'),
     },
   })
-  // On a Saturday nobody is late.
+  // On days off, people may be up to 1,440 minutes late or early.
   const { attendance } = (await he.get('/attendance/clock/anyDay?anyDay=2025-03-08')).data
   expect(attendance[0]).toMatchObject({ late: 1440, early: 1440 })
 })
 
-it('shows each day of a month, and counts what the days show', async () => {
+it('shows each day of a month, and totals that match', async () => {
   const { user } = await openAt('2025-03-20T12:00')
   const lin = await user('linxm').month('2025-03')
   const days = lin.personalAttendanceRecordVos
@@ -153,7 +152,7 @@ it('shows each day of a month, and counts what the days show', async () => {
   })
 })
 
-it('keeps a night shift open for the overtime after it, and reminds of its end later', async () => {
+it('keeps a night shift open during the overtime after it, and reminds of its end later', async () => {
   const { user, services, set } = await openAt('2025-03-04T21:50')
   const he = user('hejs')
   await he.clock('2025-03-04', 1)
@@ -187,14 +186,14 @@ it('keeps a night shift open for the overtime after it, and reminds of its end l
   expect((await he.log('2025-03-04'))!.checkinRecordDetailsVos).toMatchObject([{}, { checkinStatus: 1 }])
 })
 
-it('reminds people of their clocks while they lack one', async () => {
+it('reminds people until they have clocked in or out', async () => {
   const { user, services, set } = await openAt('2025-03-05T08:00')
   const [chen, lin, zhao] = ['chenyn', 'linxm', 'zhaozx'].map(user)
-  /** Notices come one by one, in the time between requests. */
-  async function pass(time: string, who: typeof chen, told: unknown[]) {
+  /** Sets the clock and waits until jobs have sent the notices. */
+  async function pass(time: string, who: typeof chen, expected: unknown[]) {
     set(time)
     services.jobQueue.run()
-    await expect.poll(who.reminders).toEqual(told)
+    await expect.poll(who.reminders).toEqual(expected)
   }
   const morning: ApprovalSample = {
     from: 'zhaozx',
@@ -230,7 +229,7 @@ it('reminds people of their clocks while they lack one', async () => {
   const day = [...missing, [7, 2], [4, 2], [3, undefined]]
   await pass('2025-03-05T18:30:05', lin, day.slice(0, 4))
   await pass('2025-03-06T00:00:05', lin, day)
-  // The server was down, then it is Saturday, and then Monday.
+  // On Friday, the server was down until the evening. On Saturday, nobody works.
   for (const time of ['2025-03-07T20:00', '2025-03-08T08:50:05']) await pass(time, lin, day)
   await pass('2025-03-10T08:50:05', lin, [...day, [7, 1]])
 })

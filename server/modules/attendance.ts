@@ -19,7 +19,7 @@ const statistics = z.union([
   period.transform(({ STime: from, etiem: to }) => ({ from, to, waiting: true })),
 ])
 
-const punch = z.object({
+const clockingForm = z.object({
   checkinType: oneOf(1, 2),
   commuteTimes: z.coerce.number().int().min(1).max(3),
   latitude: z.coerce.number().min(-90).max(90),
@@ -27,44 +27,44 @@ const punch = z.object({
   location: z.string().max(300).default(''),
   imageUrl: pathOrNone,
 })
-const earlierPunch = z.object({
+const pointClockingForm = z.object({
   attendanceType: oneOf(1, 2),
   timePart: z.string().max(20),
   attendancePoint: z.string().max(300).default(''),
-  latitude: punch.shape.latitude,
-  longitude: punch.shape.longitude,
+  latitude: clockingForm.shape.latitude,
+  longitude: clockingForm.shape.longitude,
 })
-const earlierMonth = listQuery({ monthStr: monthText })
-const earlierCard = z.object({
+const pointMonthQuery = listQuery({ monthStr: monthText })
+const makeupForm = z.object({
   id: z.string().refine(id => /_[1-3]_[12]$/.test(id) && day.safeParse(id.slice(0, -4)).success),
   remark: requiredText(200),
   fileUrl: paths,
 })
-const firstClock = z.object({ attendanceDate: day, detailsEditBo: punch })
-const laterClock = punch.extend({ checkinRecordId: id })
+const firstClockingForm = z.object({ attendanceDate: day, detailsEditBo: clockingForm })
+const laterClockingForm = clockingForm.extend({ checkinRecordId: id })
 
-/** Everyone sees their own attendance only, whoever the request names. */
+/** Users only see their own attendance, whatever id the request contains. */
 const me = (c: Context<RouteEnv>) => c.get('user').userId
 
 export function routes(services: Services) {
   const attendance = attendanceOf(services)
 
-  /** What the forms of approvals ask: what waits for a decision counts too, or a day could be asked for twice. */
-  function askedDays(c: Context<RouteEnv>) {
+  /** Returns the attendance for approval forms. Pending approvals count too, so that nobody requests a day twice. */
+  function requestedDays(c: Context<RouteEnv>) {
     const { STime: from, etiem: to } = query(c, period)
     return attendance.days(me(c), { from, to }, { waiting: true })
   }
 
   const reminders = new Reminders(services, attendance)
-  const earlier = new LegacyAttendance(services, attendance)
-  const clock = (c: Context<RouteEnv>, date: string, made: z.output<typeof punch>) =>
-    change(c, () => reminders.notifyOfClock(c.get('user'), date, attendance.clock(me(c), date, made)))
+  const shiftPoints = new LegacyAttendance(services, attendance)
+  const saveClocking = (c: Context<RouteEnv>, date: string, clocking: z.output<typeof clockingForm>) =>
+    change(c, () => reminders.notifyOfClock(c.get('user'), date, attendance.clock(me(c), date, clocking)))
 
   return (
     new Hono<RouteEnv>()
       .get('/attendanceNew/checkinRecord/getPersonalAttendanceRecord', c => {
-        const days = askedDays(c).map(day =>
-          // The hours of a rest day would be charged to a leave.
+        const days = requestedDays(c).map(day =>
+          // Rest days get no working hours, since leave forms would count them.
           day.shiftType === 1 || !day.shiftVo
             ? day
             : { ...day, shiftVo: { ...day.shiftVo, shiftTimeVos: [] } },
@@ -72,17 +72,17 @@ export function routes(services: Services) {
         return ok(c, days)
       })
       .get('/attendanceNew/checkinRecord/personalAttendanceStatistics', c => {
-        const asked = query(c, statistics)
-        if ('month' in asked) return ok(c, attendance.month(me(c), asked.month))
-        return ok(c, { personalAttendanceRecordVos: attendance.days(me(c), asked, asked) })
+        const requested = query(c, statistics)
+        if ('month' in requested) return ok(c, attendance.month(me(c), requested.month))
+        return ok(c, { personalAttendanceRecordVos: attendance.days(me(c), requested, requested) })
       })
       .post('/attendanceNew/checkinRecord/addCheckinRecord', async c => {
-        const { attendanceDate, detailsEditBo } = await body(c, firstClock)
-        return clock(c, attendanceDate, detailsEditBo)
+        const { attendanceDate, detailsEditBo } = await body(c, firstClockingForm)
+        return saveClocking(c, attendanceDate, detailsEditBo)
       })
       .post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', async c => {
-        const { checkinRecordId, ...made } = await body(c, laterClock)
-        return clock(c, attendance.dayOf(me(c), checkinRecordId), made)
+        const { checkinRecordId, ...clocking } = await body(c, laterClockingForm)
+        return saveClocking(c, attendance.dayOf(me(c), checkinRecordId), clocking)
       })
       .get('/attendanceNew/checkinRecord/getComprehensiveRule/:date', c => {
         const { date } = validate(c.req.param(), z.object({ date: day }))
@@ -94,26 +94,35 @@ export function routes(services: Services) {
         return ok(c, clocks ? [clocks] : [])
       })
       .get('/attendance/clock/anyDay', c =>
-        ok(c, earlier.anyDay(c.get('user'), query(c, listQuery({ anyDay: day })).anyDay)),
+        ok(c, shiftPoints.anyDay(c.get('user'), query(c, listQuery({ anyDay: day })).anyDay)),
       )
       .get('/attendance/clock/count', c =>
-        ok(c, earlier.month(c.get('user'), query(c, earlierMonth).monthStr)),
+        ok(c, shiftPoints.month(c.get('user'), query(c, pointMonthQuery).monthStr)),
       )
       .get('/attendance/clock/monthExceptionCount', c => {
-        const sums = attendance.month(me(c), query(c, earlierMonth).monthStr)
+        const sums = attendance.month(me(c), query(c, pointMonthQuery).monthStr)
         const { lateCount: lateNum, earlyLeaveCount: earlyNum, missingCardCount: missNum } = sums
         return ok(c, { lateNum, earlyNum, missNum })
       })
       .post('/attendance/clock/record', async c => {
-        const made = await body(c, earlierPunch)
-        const { date, ...point } = earlier.findPoint(c.get('user'), made.attendanceType, made.timePart)
-        const { latitude, longitude, attendancePoint: location } = made
-        return clock(c, date, { ...point, ...fromBaidu({ latitude, longitude }), location, imageUrl: '' })
+        const clocking = await body(c, pointClockingForm)
+        const { date, ...point } = shiftPoints.findPoint(
+          c.get('user'),
+          clocking.attendanceType,
+          clocking.timePart,
+        )
+        const { latitude, longitude, attendancePoint: location } = clocking
+        return saveClocking(c, date, {
+          ...point,
+          ...fromBaidu({ latitude, longitude }),
+          location,
+          imageUrl: '',
+        })
       })
-      // A GET that writes: the app asks for it so.
+      // The app sends GET, although this changes data.
       .get('/attendance/clock/replaceRecord', c => {
-        const card = query(c, earlierCard)
-        const create = () => earlier.requestMakeupCard(c.get('user'), card)
+        const card = query(c, makeupForm)
+        const create = () => shiftPoints.requestMakeupCard(c.get('user'), card)
         return change(c, create, {
           onResubmit: saved => approvalsOf(services).resubmit(c.get('user'), saved, create),
         })

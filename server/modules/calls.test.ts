@@ -10,7 +10,6 @@ const { as, services } = await openCompany({ now: () => Date.now() + ahead })
 const { chat, people } = services
 const codeOf = (userName: string) => people.byUserName(userName).userCode
 
-/** A phone of someone: it names itself in all that it says. */
 function phone(userName: string, device = userName) {
   const me = as(userName)
   return {
@@ -27,7 +26,7 @@ function phone(userName: string, device = userName) {
 
 function later(seconds: number) {
   ahead += seconds * 1000
-  services.calls.check()
+  services.calls.removeAbsent()
 }
 
 const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(name => phone(name))
@@ -45,7 +44,7 @@ beforeEach(() => {
   })
 })
 
-/** The company's reminders come by the clock, at some times of the day between the calls. */
+/** Leaves out reminders, which may arrive between the calls. */
 const callsTo = (userName: string) =>
   noticesTo(services, userName).filter(({ description }) => description === 'call')
 
@@ -91,18 +90,18 @@ it.each([
       }
     },
   ],
-] as const)('leaves one record in the chat: %s', async (_, expected, run) => {
+] as const)('adds one card to the chat: %s', async (_, expected, run) => {
   const [before, unreadBefore] = [callsTo('chenyn').length, unread('chenyn')]
   const id = idOf(await lin.call(['chenyn']))
   await run(id)
-  // Who has talked knows of it.
+  // The call's card isn't unread for people who took part.
   expect(unread('chenyn') - unreadBefore).toBe(expected.actionType === 1 ? 0 : 1)
   expect(callsTo('chenyn')).toHaveLength(before + 1)
   expect(lastRecord('chenyn')).toEqual({ description: 'call', businessID: 1, ...expected })
   expect((await chen.answer(id)).code).toBe(1001)
 })
 
-it('rings all devices of the members called until one answers, and releases who is left alone', async () => {
+it('rings on all devices until one answers, and ends the call when only one person is left', async () => {
   const push = vi.spyOn(services.push, 'send')
   const id = idOf(await lin.call(['chenyn', 'wujj'], groupID))
   const notice = { title: '项目群聊', text: '林小满：发来了视频通话消息', to: groupID, isCall: true }
@@ -128,7 +127,7 @@ it('rings all devices of the members called until one answers, and releases who 
   ])
 })
 
-it('brings two together who call each other at the same moment', async () => {
+it('connects two people who call each other at the same time', async () => {
   const before = callsTo('chenyn').length
   const id = idOf(await lin.call(['chenyn']))
   const { call } = (await chen.call(['linxm'])).data
@@ -138,12 +137,12 @@ it('brings two together who call each other at the same moment', async () => {
   expect(callsTo('chenyn')).toHaveLength(before + 1)
 })
 
-it('goes on with a call after a restart', async () => {
+it('continues a call after a restart of the server', async () => {
   const id = idOf(await lin.call(['chenyn', 'wujj'], groupID))
   await chen.answer(id)
   const restarted = new Calls(chat, services.push)
   restarted.resume()
-  const follow = (user: string) => restarted.follow(codeOf(user), id, { device: user, camera: false })
+  const follow = (user: string) => restarted.heartbeat(codeOf(user), id, { device: user, camera: false })
   expect(follow('chenyn')?.people).toMatchObject([{ state: 'in' }, { state: 'in' }, { state: 'ringing' }])
   restarted.refuse(codeOf('wujj'), id)
   restarted.leave(codeOf('linxm'), 'linxm', id)
@@ -151,10 +150,10 @@ it('goes on with a call after a restart', async () => {
   expect(lastRecord(groupID)).toMatchObject({ actionType: 1 })
   const next = new Calls(chat, services.push)
   next.resume()
-  expect(next.follow(codeOf('chenyn'), id, { device: 'chenyn', camera: false })).toBeNull()
+  expect(next.heartbeat(codeOf('chenyn'), id, { device: 'chenyn', camera: false })).toBeNull()
 })
 
-it('calls only who may be called', async () => {
+it('refuses calls to people whom the user may not call', async () => {
   const stranger = phone('zhaozx')
   expect((await stranger.call(['chenyn'], groupID)).msg).toBe('你不在该群聊中')
   expect((await lin.call(['zhaozx'], groupID)).code).not.toBe(1000)
@@ -163,7 +162,8 @@ it('calls only who may be called', async () => {
   chat.groups.add(codeOf('linxm'), groupID, many.map(codeOf))
   expect((await lin.call(many, groupID)).msg).toBe('最多6人通话')
   const id = idOf(await lin.call(['chenyn']))
-  for (const asked of [stranger.answer(id), stranger.link(id, 'linxm')]) expect((await asked).code).toBe(1001)
+  for (const refused of [stranger.answer(id), stranger.link(id, 'linxm')])
+    expect((await refused).code).toBe(1001)
   expect((await stranger.follow(id)).data).toBeNull()
   chat.friends.block(codeOf('wujj'), [codeOf('zhaozx')])
   expect((await stranger.call(['wujj'])).msg).toBe('对方已拒绝')

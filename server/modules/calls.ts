@@ -17,20 +17,23 @@ const newCall = z.object({
   userIDs: z.array(id).max(500),
   isVideo: z.boolean(),
 })
-const phone = z.object({ device })
-const here = z.object({ device, camera: z.enum(['true', 'false']).transform(text => text === 'true') })
-const link = z.object({
+const deviceForm = z.object({ device })
+const heartbeatForm = z.object({
+  device,
+  camera: z.enum(['true', 'false']).transform(text => text === 'true'),
+})
+const linkForm = z.object({
   device,
   to: id,
   description: z.object({ type: z.enum(['offer', 'answer']), sdp: z.string().max(64 * 1024) }),
 })
 
-/** How long (seconds) a phone may use the TURN servers. */
-const longestCall = 24 * 3600
+/** In seconds. */
+const turnPasswordLifetime = 24 * 3600
 
-/** The TURN servers get a password that runs out and is the caller's own. */
+/** The password for the TURN servers expires, and is only for this user. */
 function iceServers({ settings: { stun, turn, turnSecret }, now }: Services, user: string): IceServer[] {
-  const username = `${Math.floor(now() / 1000) + longestCall}:${user}`
+  const username = `${Math.floor(now() / 1000) + turnPasswordLifetime}:${user}`
   const credential = createHmac('sha1', turnSecret).update(username).digest('base64')
   return [
     ...(stun.length ? [{ urls: stun }] : []),
@@ -41,35 +44,37 @@ function iceServers({ settings: { stun, turn, turnSecret }, now }: Services, use
 export function routes(services: Services) {
   const { calls, sessions } = services
   const sessionOf = (c: Context<RouteEnv>) => sessions.idOf(c.get('token'))
-  /** Whoever takes part gets a password for the TURN servers. */
-  function enter(c: Context<RouteEnv>, take: (userCode: string) => Call) {
+  /** Adds the ICE servers to the response, for people who join a call. */
+  function joinCall(c: Context<RouteEnv>, join: (userCode: string) => Call) {
     const { userCode } = c.get('user')
-    const work = () => ({ call: take(userCode), iceServers: iceServers(services, userCode) })
+    const work = () => ({ call: join(userCode), iceServers: iceServers(services, userCode) })
     return change(c, work, { hasToken: true })
   }
   return new Hono<RouteEnv>()
     .post('/calls', async c => {
-      const asked = await body(c, newCall)
-      return enter(c, userCode => calls.start(userCode, sessionOf(c), asked))
+      const form = await body(c, newCall)
+      return joinCall(c, userCode => calls.start(userCode, sessionOf(c), form))
     })
     .post('/calls/:id/answer', async c => {
-      const { device } = await body(c, phone)
-      return enter(c, userCode => calls.answer(userCode, sessionOf(c), device, c.req.param('id')))
+      const { device } = await body(c, deviceForm)
+      return joinCall(c, userCode => calls.answer(userCode, sessionOf(c), device, c.req.param('id')))
     })
     .post('/calls/:id/refuse', c => change(c, () => calls.refuse(c.get('user').userCode, c.req.param('id'))))
     .post('/calls/:id/leave', async c => {
-      const { device } = await body(c, phone)
+      const { device } = await body(c, deviceForm)
       return change(c, () => calls.leave(c.get('user').userCode, device, c.req.param('id')))
     })
     .post('/calls/:id/link', async c =>
-      ok(c, calls.link(c.get('user').userCode, c.req.param('id'), await body(c, link))),
+      ok(c, calls.link(c.get('user').userCode, c.req.param('id'), await body(c, linkForm))),
     )
-    .get('/calls/:id', c => ok(c, calls.follow(c.get('user').userCode, c.req.param('id'), query(c, here))))
+    .get('/calls/:id', c =>
+      ok(c, calls.heartbeat(c.get('user').userCode, c.req.param('id'), query(c, heartbeatForm))),
+    )
 }
 
-/** Phones that have fallen silent are missed within a second. */
+/** Restores calls, and removes absent participants every second. */
 export function attach({ calls }: Services, server: Server) {
   calls.resume()
-  const checking = setInterval(() => calls.check(), 1000)
-  server.on('close', () => clearInterval(checking))
+  const timer = setInterval(() => calls.removeAbsent(), 1000)
+  server.on('close', () => clearInterval(timer))
 }

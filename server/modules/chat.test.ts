@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
 import { migrations } from './chat'
 
-it('keeps a history of what was really sent, for those who may read it', async () => {
+it('stores only messages in the history that were really sent, and shows them to their readers only', async () => {
   const { services, as } = await openCompany()
   const [chen, lin, tang] = [as('chenyn'), as('linxm'), as('tangym')]
   const code = async (person: typeof chen) => (await person.get('/getInfo')).data.user.userCode
@@ -15,12 +15,12 @@ it('keeps a history of what was really sent, for those who may read it', async (
     type: 'TIMCustomElem',
     payload: { data: '{"workflowTemplateName":"请假"}', description: 'approval', extension: '' },
   })
-  const copy = (sender: string) => ({
+  const report = (sender: string) => ({
     request: JSON.stringify({ From_Account: sender, MsgKey: 'message-1' }),
   })
-  expect((await lin.post('/imCallback/v1/syncIMInfo', copy(from))).msg).toBe('只能同步自己的消息')
-  expect((await lin.post('/imCallback/v1/syncIMInfo', copy(to))).msg).toBe('消息不存在')
-  expect((await chen.post('/imCallback/v1/syncIMInfo', copy(from))).code).toBe(1000)
+  expect((await lin.post('/imCallback/v1/syncIMInfo', report(from))).msg).toBe('只能同步自己的消息')
+  expect((await lin.post('/imCallback/v1/syncIMInfo', report(to))).msg).toBe('消息不存在')
+  expect((await chen.post('/imCallback/v1/syncIMInfo', report(from))).code).toBe(1000)
 
   const { data } = await lin.get(
     `/im/record/v1/list?toAccount=${from}&msgType=6&msgBody=${encodeURI('请假')}`,
@@ -38,13 +38,13 @@ it('keeps a history of what was really sent, for those who may read it', async (
   expect((await tang.post(`/imSync/dissolveGroup/${group.groupID}`)).msg).toBe('只有群主可以解散群聊')
 })
 
-it('finds messages by their kind and by what people read in them, as they are now', async () => {
+it('finds messages by kind and by their current text', async () => {
   const { services, as } = await openCompany()
   const { chat, people } = services
   const [from, to] = ['songjn', 'hejs'].map(name => people.byUserName(name).userCode)
-  let made = 0
+  let messageCount = 0
   function say(element: object) {
-    const draft = { ID: `message-${++made}`, from, to, conversationType: 'C2C', ...element }
+    const draft = { ID: `message-${++messageCount}`, from, to, conversationType: 'C2C', ...element }
     const row = chat.threads.append(draft as Parameters<typeof chat.threads.append>[0])
     chat.history.addMessage(row)
     return row.id
@@ -53,7 +53,7 @@ it('finds messages by their kind and by what people read in them, as they are no
   const notice = (description: string, data: object) =>
     say({ type: 'TIMCustomElem', payload: { description, extension: '', data: JSON.stringify(data) } })
 
-  // Earlier versions took changes that left nothing of a message.
+  // Earlier versions could store messages without content.
   const damaged = say({ type: 'TIMTextElem', payload: {} })
   const discount = text('打 90% 的折扣')
   const link = text('看 https://example.com/Price')
@@ -91,7 +91,7 @@ it('finds messages by their kind and by what people read in them, as they are no
   ] as const)
     expect(await find({ msgBody })).toEqual(found)
 
-  // What earlier versions did not read in notices is found after an update.
+  // After an update, searches also find text in notices that earlier versions ignored.
   services.db.exec(`update chat_entry set words = '' where kind > 4`)
   migrations['words of notices'](services)
   await services.jobQueue.settle()

@@ -22,9 +22,9 @@ import { newId } from '../storage/records'
 import { beginningOf } from '../texts'
 import type { RouteEnv, Services } from '../services'
 
-const copy = z.object({ request: z.string() })
+const reportForm = z.object({ request: z.string() })
 
-/** Of a sent message. A group's message is known by its place. */
+/** A message that the app has sent, identified by `MsgKey`, or by its group and `MsgSeq`. */
 const sentMessage = z.object({
   From_Account: z.string(),
   MsgKey: z.string().optional(),
@@ -39,7 +39,7 @@ const historyQuery = listQuery({
   msgType: z.coerce.number().default(0),
 })
 
-/** What the app tells the company server of the chat, and the history that it reads back. */
+/** Requests of the chat that don't use its socket, such as for the message history. */
 export function routes({ chat, people, access, search }: Services) {
   access.add('message', {
     find: id => chat.threads.byId(id),
@@ -48,15 +48,15 @@ export function routes({ chat, people, access, search }: Services) {
   })
   search.add('聊天', async (words, { userCode }) =>
     (await chat.history.search(userCode, words, 50)).flatMap(message => {
-      const said = messageText(message)
-      if (!said) return []
+      const text = messageText(message)
+      if (!text) return []
       const { nick } = chat.profiles.of(message.sender)
-      const place = chat.threads.group(message.thread)?.name ?? '单聊'
+      const chatName = chat.threads.group(message.thread)?.name ?? '单聊'
       const at = message.time * 1000
       return {
-        title: beginningOf(said, 40),
+        title: beginningOf(text, 40),
         relevantAt: at,
-        content: `${nick}，${place}，${formatDate(at)}\n\n${said}`,
+        content: `${nick}，${chatName}，${formatDate(at)}\n\n${text}`,
       }
     }),
   )
@@ -64,14 +64,14 @@ export function routes({ chat, people, access, search }: Services) {
   return (
     new Hono<RouteEnv>()
       .post('/im/group/getGroupId', c => ok(c, newId()))
-      // The chat service knows the members of its groups: these reports tell it nothing and grant nothing.
+      // The chat service knows the members of its groups, so these reports of the app are ignored.
       .post('/im/group', c => ok(c))
       .post('/im/group/remove', c => ok(c))
       .delete('/im/group/:groupId', c => ok(c))
       .post('/imSync/dissolveGroup/:groupId', c =>
         change(c, () => chat.groups.dissolve(c.get('user').userCode, c.req.param('groupId'))),
       )
-      // Colleagues are friends when one of them wants it. Others answer an application.
+      // Colleagues become friends without a friend application.
       .post('/config/v1/addUserFriend', async c => {
         const { userCode, userId } = c.get('user')
         const others = await body(c, z.array(z.string().max(128)).max(500))
@@ -82,14 +82,14 @@ export function routes({ chat, people, access, search }: Services) {
       .post('/config/v1/syncFriend', c => ok(c))
       .post('/imCallback/v1/syncIMInfo', membersOnly, async c => {
         const { userCode } = c.get('user')
-        const { request } = await body(c, copy)
+        const { request } = await body(c, reportForm)
         const message = sentMessage.safeParse(readJson(request)).data
         if (message?.From_Account !== userCode) throw new Refused('只能同步自己的消息')
         const { MsgKey, GroupId, MsgSeq } = message
-        // The app tells it of each message that it sends: other phones have the message already.
+        // The user's other phones needn't reload anything, since they have the message already.
         return change(
           c,
-          () => chat.history.keep(userCode, { ID: MsgKey, groupID: GroupId, sequence: MsgSeq }),
+          () => chat.history.addReported(userCode, { ID: MsgKey, groupID: GroupId, sequence: MsgSeq }),
           { isMinor: true },
         )
       })
@@ -97,7 +97,7 @@ export function routes({ chat, people, access, search }: Services) {
         return okStream(c, streamPage(chat.history.page(c.get('user').userCode, query(c, historyQuery))))
       })
       .get('/im/record/v1/queryPageNum', c =>
-        ok(c, chat.history.pagesTo(c.get('user').userCode, c.req.query('id') ?? '', 20)),
+        ok(c, chat.history.pageNumberOf(c.get('user').userCode, c.req.query('id') ?? '', 20)),
       )
   )
 }
@@ -106,6 +106,6 @@ export const attach = ({ chat }: Services, server: Server) => attachChat(chat, s
 
 export const migrations = {
   'chat samples': seedChat,
-  'entries of the history': ({ chat }: Services) => chat.history.takeOver(),
+  'entries of the history': ({ chat }: Services) => chat.history.migrateOldHistory(),
   'words of notices': ({ jobQueue }: Services) => jobQueue.enqueueLast(reindexNoticesJob, ''),
 }

@@ -11,7 +11,7 @@ async function post(author: string, form: object) {
   return answer.data as string
 }
 
-/** Who of these finds a post, in the list and by its id. */
+/** Returns the users who see a post, in the list and by its id. */
 async function readersOf(id: string, userNames: string[]) {
   const readers: string[] = []
   for (const userName of userNames) {
@@ -26,7 +26,7 @@ async function readersOf(id: string, userNames: string[]) {
   return readers
 }
 
-// Tang is a friend in another company, Lu a visitor of the author's company, Song nobody that the author knows.
+// Tang is a friend in another company, Lu a visitor of the author's company. The author doesn't know Song.
 chat.friends.befriend(codeOf('wujj'), [codeOf('tangym'), codeOf('linxm')])
 const others = ['linxm', 'huangyt', 'tangym', 'lusq', 'songjn']
 
@@ -40,13 +40,13 @@ it.each([
     ['huangyt', 'tangym', 'lusq'],
   ],
   ['nobody, though some were chosen before', { scope: 5, userIdList: [codeOf('linxm')] }, []],
-])('shows a post for %s to them alone', async (_, form, readers) => {
+])('shows a post for %s only to them', async (_, form, readers) => {
   const id = await post('wujj', form)
   expect(await readersOf(id, others)).toEqual(readers)
   expect(await readersOf(id, ['wujj'])).toEqual(['wujj'])
 })
 
-it('shows one post when its text was changed after a lost answer', async () => {
+it('keeps one post when its edited form is resubmitted', async () => {
   const texts = ['求购手推车', '求购静音手推车两台'].map(content => ({ content, accessory: '', scope: 1 }))
   const form = as('wujj').lossyForm()
   for (const text of texts) await form.post('/businessCircle/add', text)
@@ -57,10 +57,10 @@ it('shows one post when its text was changed after a lost answer', async () => {
   expect(texts.map(({ content }) => contents.includes(content))).toEqual([false, true])
 })
 
-it('goes by the friends of today, and takes the posts of who has left along', async () => {
+it('shows posts to current friends, and removes posts of deleted accounts', async () => {
   const id = await post('zhaozx', { scope: 3 })
   expect(await readersOf(id, ['wujj', 'tangym'])).toEqual(['wujj'])
-  chat.friends.end(codeOf('zhaozx'), [codeOf('wujj')])
+  chat.friends.unfriend(codeOf('zhaozx'), [codeOf('wujj')])
   chat.friends.befriend(codeOf('zhaozx'), [codeOf('tangym')])
   expect(await readersOf(id, ['wujj', 'tangym'])).toEqual(['tangym'])
 
@@ -70,7 +70,7 @@ it('goes by the friends of today, and takes the posts of who has left along', as
   expect(await readersOf(open, ['linxm', 'tangym'])).toEqual([])
 })
 
-it('counts likes, collections and views once per person, and tells who they are', async () => {
+it('counts likes, collections and views once per person, and says whose they are', async () => {
   const id = await post('linxm', { scope: 1 })
   const song = as('songjn')
   const like = () => song.post('/circleLike/v1/clickop', { businessId: id, userId: 'somebody else' })
@@ -91,7 +91,7 @@ it('counts likes, collections and views once per person, and tells who they are'
   expect(after).toMatchObject({ likeId: '', likeCount: 0, repositoryCollectId: '', collects: 0 })
 })
 
-it('gives what people write about a post to its author alone', async () => {
+it('shows comments on a post only to its author', async () => {
   const id = await post('linxm', { scope: 1 })
   const song = as('songjn')
   const intent = { businessId: id, parentId: '', type: 1, content: '想报名试用', voucher: [] }
@@ -106,7 +106,7 @@ it('gives what people write about a post to its author alone', async () => {
   expect([await countFor('linxm'), await countFor('songjn')]).toEqual([1, 0])
 })
 
-it('keeps posts with a text and up to nine files of this server, which their author alone deletes', async () => {
+it('accepts posts with a text and up to nine files of this server, which only their author can delete', async () => {
   const [lin, song] = [as('linxm'), as('songjn')]
   const file = `/files/${'a'.repeat(32)}.jpg`
   const add = (form: object) =>

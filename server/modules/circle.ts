@@ -7,7 +7,7 @@ import { seedCircle } from '../circle/seed'
 import { id } from '../http/fields'
 import type { RouteEnv, Services } from '../services'
 
-/** The business circle, in which people of all companies post. */
+/** The business circle, where people of all companies publish posts. */
 export function routes(services: Services) {
   const circle = circleOf(services)
   return new Hono<RouteEnv>()

@@ -4,11 +4,11 @@ import { expect, it } from 'vitest'
 import { driveOf } from '../cloud-files/drive'
 import { openCompany } from '../testing'
 
-/** A company whose people keep files. Chen and Zhao are of one department, Lin is of another. */
+/** A company whose people store files. Chen and Zhao are in the same department, Lin isn't. */
 async function openDrive() {
   let time = Date.now()
   const company = await openCompany({ now: () => time++ })
-  const who = (userName: string) => {
+  const userOf = (userName: string) => {
     const user = company.as(userName)
     const list = async (query: object) =>
       (await user.get(`/system/list/list?${new URLSearchParams({ ...query })}`)).rows
@@ -25,7 +25,7 @@ async function openDrive() {
       ).data
     return { ...user, list, names, addFolder, upload }
   }
-  return { ...company, who, later: (days: number) => (time += days * 24 * 3600_000) }
+  return { ...company, userOf, later: (days: number) => (time += days * 24 * 3600_000) }
 }
 
 const file = {
@@ -39,10 +39,10 @@ const file = {
   parentPkid: 0,
 }
 
-it('shows a file to those whom it was sent to, once per code', async () => {
+it('shows a file only to people who have received it, and opens each link only once', async () => {
   const { as, app, services } = await openCompany()
   const { data } = await as('chenyn').post('/system/list/addFile', file)
-  // Asked again because the answer was lost.
+  // A retry after a lost response.
   expect((await as('chenyn').post('/system/list/addFile', file)).data.pkid).toBe(data.pkid)
   const view = (who: string) =>
     as(who).get(`/system/list/editFile?fileType=docx&fileid=${data.pkid}&fileAuth=0`)
@@ -67,9 +67,9 @@ it('shows a file to those whom it was sent to, once per code', async () => {
   expect((await as('chenyn').get('/system/list/list?listType=1&parentPkid=0')).rows).toHaveLength(1)
 })
 
-it('lists the files behind many folders for those who attach one', async () => {
-  const { who } = await openDrive()
-  const chen = who('chenyn')
+it('lists files without folders for users who choose an attachment', async () => {
+  const { userOf } = await openDrive()
+  const chen = userOf('chenyn')
   await chen.upload('方案.pdf')
   await chen.addFolder('展台资料')
   const top = { listType: 1, parentPkid: 0, pageSize: 1 }
@@ -77,9 +77,9 @@ it('lists the files behind many folders for those who attach one', async () => {
   expect(await chen.names({ ...top, onlyFiles: true })).toEqual(['方案.pdf'])
 })
 
-it('makes one folder when its name was changed after a lost answer', async () => {
-  const { who } = await openDrive()
-  const chen = who('chenyn')
+it('keeps one folder when its edited name is resubmitted', async () => {
+  const { userOf } = await openDrive()
+  const chen = userOf('chenyn')
   const folder = { listType: 1, parentPkid: 0 }
   const form = chen.lossyForm()
   for (const fileShowName of ['展', '展会'])
@@ -87,7 +87,7 @@ it('makes one folder when its name was changed after a lost answer', async () =>
   expect(await chen.names(folder)).toEqual(['展会'])
 })
 
-it('lists only what was stored here', async () => {
+it('refuses files that this server has not stored', async () => {
   const { as } = await openCompany()
   for (const filePath of [
     'javascript:alert(1)',
@@ -100,7 +100,7 @@ it('lists only what was stored here', async () => {
     })
 })
 
-it('gives each chat one folder for its members', async () => {
+it('has one folder for each chat, which all members share', async () => {
   const { as, services } = await openCompany()
   const [chen, lin, song, zhao] = ['chenyn', 'linxm', 'songjn', 'zhaozx'].map(as)
   const codeOf = (name: string) => services.people.byUserName(name).userCode
@@ -112,7 +112,7 @@ it('gives each chat one folder for its members', async () => {
   const list = async (who: typeof chen, parentPkid = '0') =>
     (await who.get(`/system/list/list?listType=4&parentPkid=${parentPkid}`)).rows
 
-  // Between companies, too.
+  // A chat between people of two companies has a folder, too.
   expect((await find(chen, 'songjn')).data).toBe('')
   const { data: folder } = await make(chen, 'songjn')
   expect(folder).toMatchObject({ fileShowName: '宋佳宁', fileType: 'list', listType: 4 })
@@ -146,14 +146,14 @@ it('gives each chat one folder for its members', async () => {
   expect(copied.data.filePath).not.toBe(own.data.filePath)
   expect((await list(zhao)).map(({ fileShowName }) => fileShowName)).toEqual(['项目组'])
   expect((await list(zhao, copied.data.parentPkid)).map(({ pkid }) => pkid)).toEqual([copied.data.pkid])
-  // Neither the right to the original alone nor membership alone will do.
+  // Copying needs both the permission for the file and the membership in the group.
   expect((await copy(song, copied.data.pkid)).code).not.toBe(1000)
   expect(await copy(zhao, document.pkid)).toMatchObject({ code: 1001 })
 })
 
-it('moves, deletes and restores a folder with all it holds', async () => {
-  const { who } = await openDrive()
-  const [chen, zhao, lin] = ['chenyn', 'zhaozx', 'linxm'].map(who)
+it('moves, deletes and restores a folder with its content', async () => {
+  const { userOf } = await openDrive()
+  const [chen, zhao, lin] = ['chenyn', 'zhaozx', 'linxm'].map(userOf)
   const outer = await chen.addFolder('外层')
   const inner = await chen.addFolder('内层', { parentPkid: outer })
   const { pkid } = await chen.upload('方案.docx', { parentPkid: inner })
@@ -171,13 +171,13 @@ it('moves, deletes and restores a folder with all it holds', async () => {
 
   await zhao.post(`/system/list/recover/${pkid}`)
   await zhao.post(`/system/list/recover/${outer}`)
-  // Both saw it and tapped.
+  // Another user has deleted the folder at the same time.
   expect((await chen.post(`/system/list/recover/${outer}`)).code).toBe(1000)
   expect(await chen.names({ fileShowName: '层', auther: 'chenyn' })).toEqual([])
   expect(await chen.names({ status: 0 })).toEqual(['外层', '方案.docx'])
   expect(await lin.names({ status: 0 })).toEqual([])
 
-  // Its folder is in the bin: it comes back at the top.
+  // The folder is still in the bin, so the file is restored at the top level.
   await chen.put('/system/list', { pkid, status: 1 })
   await chen.put('/system/list', { pkid: outer, status: 1 })
   expect(await zhao.names({ listType: 3, parentPkid: 0 })).toEqual(['外层', '方案.docx'])
@@ -189,11 +189,11 @@ it('moves, deletes and restores a folder with all it holds', async () => {
   ])
 })
 
-it('copies a folder as it is at that moment, whatever becomes of either while that goes on', async () => {
-  const { who, later, services } = await openDrive()
+it('copies a folder as it is at that moment, even if the original or the copy changes meanwhile', async () => {
+  const { userOf, later, services } = await openDrive()
   const { jobQueue, chat, filesFolder, people } = services
   const drive = driveOf(services)
-  const chen = who('chenyn')
+  const chen = userOf('chenyn')
   const outer = await chen.addFolder('外层')
   const inner = await chen.addFolder('内层', { parentPkid: outer })
   for (let count = 0; count < 30; count++) await chen.upload(`${count}.txt`, { parentPkid: inner })
@@ -205,7 +205,7 @@ it('copies a folder as it is at that moment, whatever becomes of either while th
   const intoItself = { ...folder, parentPkid: inner, message: 'message-0' }
   const { data: copy } = await chen.post('/system/list/addFile', intoItself)
   expect(below(copy.pkid)).toEqual(before)
-  // A phone that was started anew and has no answer.
+  // A retry after the phone was restarted.
   expect((await chen.post('/system/list/addFile', intoItself)).data.pkid).toBe(copy.pkid)
 
   const user = people.byUserName('chenyn')
@@ -230,9 +230,9 @@ it('copies a folder as it is at that moment, whatever becomes of either while th
   expect(below(last)).toEqual(before)
 })
 
-it('empties the bin after 30 days, but for what a form or a chat still shows', async () => {
-  const { who, later, services } = await openDrive()
-  const [chen, lin] = ['chenyn', 'linxm'].map(who)
+it('empties the bin after 30 days, but keeps the content of files that a form or a chat still shows', async () => {
+  const { userOf, later, services } = await openDrive()
+  const [chen, lin] = ['chenyn', 'linxm'].map(userOf)
   const [shown, unused] = [await chen.upload('合同.pdf'), await chen.upload('草稿.pdf')]
   const accessory = [{ name: '合同.pdf', url: shown.filePath, pkid: shown.pkid }]
   await lin.post('/marked/key/v1/add', { content: '看合同', source: 4, accessory })
@@ -244,13 +244,13 @@ it('empties the bin after 30 days, but for what a form or a chat still shows', a
   later(1)
   expect(await chen.names({ status: 0 })).toEqual([])
   expect([shown, unused].map(isStored)).toEqual([true, false])
-  expect((await who('linxm').get(`/oss/auth/getAuth?pkid=${shown.pkid}`)).data).toBe(0)
+  expect((await userOf('linxm').get(`/oss/auth/getAuth?pkid=${shown.pkid}`)).data).toBe(0)
   expect((await chen.get(`/oss/auth/getAuth?pkid=${unused.pkid}`)).data).toBe(null)
 })
 
-it('refuses what an area does not allow, and then does none of it', async () => {
-  const { who } = await openDrive()
-  const [chen, zhao] = ['chenyn', 'zhaozx'].map(who)
+it('refuses changes that the drive does not allow, and then changes nothing', async () => {
+  const { userOf } = await openDrive()
+  const [chen, zhao] = ['chenyn', 'zhaozx'].map(userOf)
   const outer = await chen.addFolder('外层')
   const inner = await chen.addFolder('内层', { parentPkid: outer })
   const ofDepartment = await zhao.addFolder('部门资料', { listType: 3 })
@@ -281,9 +281,9 @@ it('refuses what an area does not allow, and then does none of it', async () => 
   expect(await chen.names({ listType: 1, parentPkid: outer })).toEqual(['内层'])
 })
 
-it('lists shared files that do not open without their addresses', async () => {
-  const { who } = await openDrive()
-  const [song, chen] = ['songjn', 'chenyn'].map(who)
+it('lists shared files without an address if the user may not open them', async () => {
+  const { userOf } = await openDrive()
+  const [song, chen] = ['songjn', 'chenyn'].map(userOf)
   const [folder] = await chen.list({ listType: 2, parentPkid: 0 })
   const files = await chen.list({ listType: 2, parentPkid: folder.pkid })
   const rights = await Promise.all(
@@ -298,11 +298,11 @@ it('lists shared files that do not open without their addresses', async () => {
     [true, 0],
     [true, 0],
   ])
-  // Each company has its own.
+  // People of other companies can't open the file.
   expect((await song.get(`/oss/auth/getAuth?pkid=${files[3].pkid}`)).data).toBe(5)
 })
 
-it('tells how far an upload is until it has come or broken off', async () => {
+it('shows the progress of an upload until it is complete or has failed', async () => {
   const { app, as } = await openCompany()
   const { token, get } = as('chenyn')
   const running = async () => (await get('/oss/transfer/list')).rows
@@ -344,7 +344,7 @@ it('tells how far an upload is until it has come or broken off', async () => {
   expect(await ended()).toHaveLength(1)
 })
 
-it('takes a document from the folder of a chat, and from its bin, when its message is recalled', async () => {
+it('removes a document from the folder of a chat, and from its bin, when its message is recalled', async () => {
   const { as, services } = await openCompany()
   const { chat, people } = services
   const [from, to] = ['chenyn', 'linxm'].map(name => people.byUserName(name).userCode)
@@ -376,18 +376,18 @@ it('takes a document from the folder of a chat, and from its bin, when its messa
   chat.threads.recall(from, 'message-2')
   expect((await lin.get('/system/list/list?status=0')).rows).toEqual([])
   expect(existsSync(join(services.filesFolder, basename(filePath)))).toBe(false)
-  // The phone lists it only now.
+  // The phone adds the file only after the recall.
   expect((await register('message-2')).msg).toBe('消息已撤回')
   expect(await names()).toBe(0)
 })
 
-it('takes the shared samples from all companies but the sample one, and nothing that is theirs', async () => {
-  const { services, who } = await openDrive()
-  const [drive, song, lin] = [driveOf(services), who('songjn'), who('linxm')]
+it('removes shared sample files from all companies but the sample company, and keeps their own files', async () => {
+  const { services, userOf } = await openDrive()
+  const [drive, song, lin] = [driveOf(services), userOf('songjn'), userOf('linxm')]
   const samples = await lin.names({ listType: 2 })
   expect(await song.names({ listType: 2 })).toEqual([])
 
-  // As earlier versions left it.
+  // Earlier versions added the sample files to every company.
   const { userId, companyId } = services.people.byUserName('songjn')
   const share = (fileShowName: string, fileType: string, place: string, by = '') => {
     const filePath = fileType === 'list' ? '' : `/files/${fileShowName}`

@@ -19,49 +19,49 @@ import { takesFile } from '../http/uploads'
 
 const name = requiredText(300)
 const listType = oneOf(1, 2, 3, 4)
-/** Nothing at the top of an area: the app says so with 0 or an empty text. */
-const folder = z
+/** Undefined at the top level, for which the app sends 0 or an empty text. */
+const folderId = z
   .union([z.string(), z.number()])
   .nullish()
   .transform(id => (id && String(id) !== '0' ? String(id) : undefined))
 const destination = z.object({
   listType: listType.default(1),
-  parentPkid: folder,
+  parentPkid: folderId,
   cooperateType: oneOf(1, 2).catch(1),
   cooperateAuther: z
     .string()
     .nullish()
     .transform(whom => whom || undefined),
 })
-/** The `ID` of the chat's message that the file is for. */
-const ofMessage = z.string().max(128).optional()
-const storedFile = destination.extend({
+/** The `ID` of the chat message that contains the file. */
+const messageId = z.string().max(128).optional()
+const fileForm = destination.extend({
   fileNickName: name.optional(),
   fileShowName: name,
   filePath: storedPath,
   fileType: z.string().max(100),
   fileSize: z.coerce.number().default(0),
-  message: ofMessage,
+  message: messageId,
 })
 const filesQuery = listQuery({
   listType: listType.optional(),
-  parentPkid: folder,
-  /** 0 lists the recycle bin. */
+  parentPkid: folderId,
+  /** 0 for the recycle bin. */
   status: z.coerce.number().default(1),
   fileShowName: z.string().optional(),
   fileType: z.string().optional(),
   auther: z.string().optional(),
-  /** Without folders, for those who look for something to attach. */
+  /** Leaves out folders, for users who choose an attachment. */
   onlyFiles: z.literal('true').optional(),
 })
-const chat = z.object({
+const chatQuery = z.object({
   cooperateType: oneOf(1, 2),
   userCode: z.string().min(1),
 })
-const copying = chat.extend({ pkid: z.string(), message: ofMessage })
+const copyForm = chatQuery.extend({ pkid: z.string(), message: messageId })
 
 export const migrations = {
-  /** Records and messages of earlier versions. */
+  /** Stores which files the records and messages of earlier versions contain. */
   'places of files'({ db }: Services) {
     const rows = db
       .prepare(
@@ -72,7 +72,7 @@ export const migrations = {
     for (const { id, text } of rows)
       addFileReferences((sql, ...values) => db.prepare(sql).run(values), id, text)
   },
-  /** They were all their owner's. */
+  /** Files of earlier versions have no `place`. They become their creator's own files. */
   'areas of the drive'(services: Services) {
     const { entries } = driveOf(services)
     for (const { id, createId } of entries.list({ where: { place: null } }))
@@ -85,16 +85,16 @@ export const companyMigrations = {
   'shared files': seedSharedFiles,
 }
 
-const movement = destination.extend({ pkid: z.coerce.string().pipe(batchIds) })
+const moveForm = destination.extend({ pkid: z.coerce.string().pipe(batchIds) })
 const folderName = z.string().trim().min(1, '请输入内容').max(300)
-/** A chat's folder has the name of the chat. */
-const newFolder = destination.extend({ fileShowName: z.string().nullish() })
-const renaming = z.object({ pkid: z.coerce.string(), fileShowName: folderName })
-const restoring = z.object({ pkid: z.coerce.string(), status: z.literal(1) })
+/** Folders of chats need no name, since the chat's name is shown. */
+const folderForm = destination.extend({ fileShowName: z.string().nullish() })
+const renameForm = z.object({ pkid: z.coerce.string(), fileShowName: folderName })
+const restoreForm = z.object({ pkid: z.coerce.string(), status: z.literal(1) })
 const uploadFields = destination.extend({ fileShowName: name, fileType: z.string().max(100).default('') })
 const transfersQuery = listQuery({ transferType: z.string().optional() })
 
-/** The files that people keep on the server. Every attachment is one of its sender's own files. */
+/** The cloud drive. The app also adds attachments to the user's own files. */
 export function routes(services: Services) {
   const { oneTimeCodes, settings } = services
   const drive = driveOf(services)
@@ -126,12 +126,16 @@ export function routes(services: Services) {
     .get('/system/list/list', c => {
       const { status, auther, ...filter } = query(c, filesQuery)
       const user = c.get('user')
-      // The same file may lie in several places: a search through all of them says which.
+      // Results from the whole drive also say where each file is.
       const isEverywhere = !filter.listType && !filter.parentPkid
-      const where = (entry: StoredEntry) => (isEverywhere ? { where: drive.locationText(entry, user) } : {})
+      const locationOf = (entry: StoredEntry) =>
+        isEverywhere ? { where: drive.locationText(entry, user) } : {}
       const page =
         status === 0 ? drive.listBin(filter, user) : drive.list({ ...filter, own: !!auther }, filter, user)
-      return okRows(c, { ...page, list: page.list.map(entry => ({ ...show(c, entry), ...where(entry) })) })
+      return okRows(c, {
+        ...page,
+        list: page.list.map(entry => ({ ...show(c, entry), ...locationOf(entry) })),
+      })
     })
     .post('/system/list', takesFile, async c => {
       const user = c.get('user')
@@ -143,15 +147,15 @@ export function routes(services: Services) {
       })
     })
     .put('/system/list', async c => {
-      const { pkid } = await body(c, restoring)
+      const { pkid } = await body(c, restoreForm)
       return change(c, () => drive.restore(pkid, c.get('user')))
     })
     .post('/system/list/renameFile', async c => {
-      const { pkid, fileShowName } = await body(c, renaming)
+      const { pkid, fileShowName } = await body(c, renameForm)
       return change(c, () => drive.rename(pkid, fileShowName, c.get('user')))
     })
     .post('/system/list/moveFile', async c => {
-      const { pkid, ...where } = await body(c, movement)
+      const { pkid, ...where } = await body(c, moveForm)
       return change(c, () => drive.move(pkid, where, c.get('user')))
     })
     .post('/system/list/recover/:ids', c =>
@@ -171,12 +175,12 @@ export function routes(services: Services) {
       })
     })
     .get('/system/list/queryCooperateList', c => {
-      const { cooperateType, userCode } = query(c, chat)
+      const { cooperateType, userCode } = query(c, chatQuery)
       return ok(c, drive.findChatFolder(c.get('user'), cooperateType, userCode)?.id ?? '')
     })
     .post('/system/list/addDir', async c => {
       const user = c.get('user')
-      const { fileShowName, ...where } = await body(c, newFolder)
+      const { fileShowName, ...where } = await body(c, folderForm)
       const { cooperateType, cooperateAuther } = where
       if (cooperateAuther)
         return change(c, () => show(c, drive.findOrCreateChatFolder(user, cooperateType, cooperateAuther)))
@@ -186,7 +190,7 @@ export function routes(services: Services) {
       })
     })
     .post('/system/list/addFile', async c => {
-      const file = await body(c, storedFile)
+      const file = await body(c, fileForm)
       const user = c.get('user')
       const { fileNickName, fileShowName, filePath, fileType, fileSize, message } = file
       return change(c, () => {
@@ -199,7 +203,7 @@ export function routes(services: Services) {
       })
     })
     .get('/system/list/copyFile', c => {
-      const { pkid, cooperateType, userCode, message } = query(c, copying)
+      const { pkid, cooperateType, userCode, message } = query(c, copyForm)
       const user = c.get('user')
       return change(c, () => {
         const folder = drive.findOrCreateChatFolder(user, cooperateType, userCode)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { noticesTo, openCompany } from '../testing'
 
-it('shows a thread to those who may read the record, and keeps each comment with its author', async () => {
+it('lets people who may read a record also read its comments, and remove their own', async () => {
   const { services, as } = await openCompany()
   services.access.add('order', {
     find: id => (id === 'order-1' ? ['chenyn', 'linxm'] : undefined),
@@ -33,7 +33,7 @@ it('shows a thread to those who may read the record, and keeps each comment with
   expect(await thread()).toHaveLength(1)
 })
 
-it('tells whoever is answered, once, unless they can no longer read it', async () => {
+it('notifies the person who is answered, if that person may still read the record', async () => {
   const { services, as } = await openCompany()
   const readers = new Set(['chenyn', 'linxm', 'mawj'])
   services.access.add('order', {
@@ -44,18 +44,18 @@ it('tells whoever is answered, once, unless they can no longer read it', async (
   })
   const reply = async (userName: string, content: string, parentId = '', form = as(userName).lossyForm()) =>
     (await form.post('/comment/v1/reply', { businessId: 'order-1', parentId, content })).data as string
-  const told = (userName: string) =>
+  const noticesFor = (userName: string) =>
     noticesTo(services, userName)
       .flatMap(({ description, replyText, remark }) =>
         description === 'commentReply' ? `${remark} ${replyText}` : [],
       )
       .sort()
-  const everyone = () => ['chenyn', 'linxm', 'mawj'].map(told)
+  const everyone = () => ['chenyn', 'linxm', 'mawj'].map(noticesFor)
 
   const question = await reply('chenyn', '请看一下')
   await reply('chenyn', '急', question)
   const answer = await reply('linxm', '好的', question)
-  // In the thread of one the other is answered.
+  // This answers the reply, not the first comment of the thread.
   await reply('mawj', '谢谢', answer)
   expect(everyone()).toEqual([['订单 好的'], ['订单 谢谢'], []])
 
@@ -67,7 +67,7 @@ it('tells whoever is answered, once, unless they can no longer read it', async (
   expect(everyone()).toEqual([['订单 好的', '订单 收到', '订单 收到了'], ['订单 谢谢'], []])
 })
 
-it('stops words that may not be published, also with tags between them or around them', async () => {
+it('refuses forbidden words, also if they contain tags or look like one', async () => {
   const { as } = await openCompany()
   const check = (checkText: string) =>
     as('chenyn').post('/sensitive/workds/check', { checkText, checkType: '评论内容' })

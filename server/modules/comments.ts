@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { longestComment } from '../../src/api/records/comments'
+import { maxCommentLength } from '../../src/api/records/comments'
 import type { SessionUser } from '../../src/api/records/session'
 import { isAdministrator } from '../../src/app/people/organization'
 import { body, change, okStream, Refused } from '../http/responses'
@@ -12,18 +12,17 @@ import type { RouteEnv, Services } from '../services'
 const form = z.object({
   businessId: id,
   parentId: idOrNone,
-  content: z.string().max(longestComment).default(''),
+  content: z.string().max(maxCommentLength).default(''),
   voucher: attachments.nullish(),
 })
 
-/** Comments on the records of every domain. */
 export function routes(services: Services) {
   const { access, people, jobQueue } = services
   const comments = commentsOf(services)
   const { records } = comments
   jobQueue.on('reply to remove', id => records.remove(id))
 
-  /** Of who has left the administrators can. */
+  /** Administrators can remove comments of people who have left the company. */
   const canRemove = ({ createId, companyId }: Stored<Comment>, user: SessionUser) =>
     createId === user.userId ||
     (companyId === user.companyId && isAdministrator(user) && !!people.user(createId)?.hasLeft)
@@ -57,7 +56,7 @@ export function routes(services: Services) {
       const user = c.get('user')
       if (!comment || !canRemove(comment, user)) throw new Refused('只能删除自己的评论')
       return change(c, () => {
-        // There may be thousands: they go between the requests of others.
+        // There may be thousands of replies, so jobs remove them between other requests.
         jobQueue.enqueueAll('reply to remove', records.ids({ where: { threadId: comment.id } }))
         return records.remove(comment.id)
       })

@@ -6,7 +6,7 @@ const { services, as } = await openCompany()
 const [liu, zheng, huang, lin, visitor] = ['liusy', 'zhengkx', 'huangyt', 'linxm', 'lusq'].map(as)
 
 const search = { pageNum: 1, pageSize: 20, queryType: 5 }
-const named = async (customerName: string, by = liu) =>
+const findCustomer = async (customerName: string, by = liu) =>
   (await by.post('/customer/v1/customerPage', { ...search, customerName })).data.list[0]
 
 const form = {
@@ -22,7 +22,7 @@ const form = {
   businessLicense: '[]',
 }
 
-it('lists customers by what one has to do with them', async () => {
+it('filters customers by their relation to the user', async () => {
   const industry = (await liu.get('/system/dict/data/infoList?dictType=industry')).data[0].dictCode
   const regions = (await liu.get('/system/dict/data/getAllRegion')).data
   Object.assign(form, { industry, region: regions[0].srId })
@@ -32,7 +32,7 @@ it('lists customers by what one has to do with them', async () => {
     3, 0, 0, 0, 10, 0, 2,
   ])
   expect(await Promise.all([1, 2, 3, 6].map(scope => total(huang, scope)))).toEqual([0, 1, 7, 6])
-  // A type takes in those below it.
+  // A customer type includes its subtypes.
   expect(await Promise.all(['2', '201', '1'].map(id => total(liu, 5, { customerTypeId: id })))).toEqual([
     2, 1, 8,
   ])
@@ -54,7 +54,7 @@ it('lists customers by what one has to do with them', async () => {
   expect(near.distance).toBeLessThan(1300)
 })
 
-it('has a new customer audited, by whoever is asked and as it was read', async () => {
+it('lets only the auditor of a new customer approve it, and only in its current version', async () => {
   const { data: customerId } = await liu.put('/customer/v1/customerAddOrUpd', { ...form, status: 3 })
   const waiting = (await liu.get(`/customer/v1/getInfoById/${customerId}`)).data
   expect(waiting).toMatchObject({ status: 1, followUpPersonName: '刘思远' })
@@ -73,8 +73,8 @@ it('has a new customer audited, by whoever is asked and as it was read', async (
   )
 })
 
-it('gives a customer of the pool to the first who takes it', async () => {
-  const { customerId } = await named('东港贸易')
+it('gives a customer of the pool to the first person who claims it', async () => {
+  const { customerId } = await findCustomer('东港贸易')
   expect((await liu.get(`/customer/v1/publicPoolCollection/${customerId}`)).code).toBe(1000)
   expect((await zheng.get(`/customer/v1/publicPoolCollection/${customerId}`)).msg).toBe('该客户已被领取')
   expect((await zheng.get(`/customer/v1/publicPoolTrans/${customerId}`)).code).toBe(1001)
@@ -84,11 +84,11 @@ it('gives a customer of the pool to the first who takes it', async () => {
   await liu.put('/customer/v1/customerChange', toZheng)
   expect(textsTo(services, 'zhengkx')).toContain('刘思远已将客户“东港贸易”转交给您')
   expect((await zheng.get(`/customer/v1/publicPoolTrans/${customerId}`)).code).toBe(1000)
-  expect((await named('东港贸易')).followUpPersonId).toBe('')
+  expect((await findCustomer('东港贸易')).followUpPersonId).toBe('')
 })
 
-it('tells whoever gets a customer by its form', async () => {
-  const { customerId, customerName } = await named('启明医疗')
+it('notifies the person who becomes responsible for a customer', async () => {
+  const { customerId, customerName } = await findCustomer('启明医疗')
   customersOf(services).records.change(customerId, { auditStatus: 0 })
   const [liusy, zhengkx] = ['liusy', 'zhengkx'].map(name => services.people.byUserName(name).userId)
   const customer = { ...form, customerId, customerName, followUpPerson: zhengkx }
@@ -97,24 +97,24 @@ it('tells whoever gets a customer by its form', async () => {
   await zheng.put('/customer/v1/customerChange', { customerId, followUpPersonId: liusy })
 })
 
-it('shows customers to nobody but colleagues', async () => {
-  const { customerId } = await named('启明医疗')
+it('shows customers only to colleagues', async () => {
+  const { customerId } = await findCustomer('启明医疗')
   for (const other of [visitor, as('songjn')])
     expect((await other.get(`/customer/v1/getInfoById/${customerId}`)).code).toBe(1001)
   expect((await as('songjn').post('/customer/v1/customerPage', search)).data.total).toBe(0)
 })
 
-it('passes on what somebody who leaves has followed and was to audit', async () => {
+it('passes customers and audits of leavers on to their successors', async () => {
   const { people, jobQueue } = services
   people.leave(people.byUserName('huangyt').userId)
   people.leave(people.byUserName('liusy').userId)
   jobQueue.run()
   await jobQueue.settle()
   const zhou = people.byUserName('zhoumy').userId
-  expect(await named('启明医疗', zheng)).toMatchObject({ followUpPersonId: zhou })
-  expect((await named('江南建工', zheng)).auditVoList).toMatchObject([{ approvalPersonId: zhou }])
+  expect(await findCustomer('启明医疗', zheng)).toMatchObject({ followUpPersonId: zhou })
+  expect((await findCustomer('江南建工', zheng)).auditVoList).toMatchObject([{ approvalPersonId: zhou }])
   expect((await as('zhoumy').get('/customer/v1/countTip')).data[1]).toEqual({ tipType: '2', tipCount: 1 })
-  // Of the samples' contracts, too.
+  // One of the leavers also had to audit a sample contract.
   expect(noticesTo(services, 'zhoumy').map(({ description }) => description)).toContain('contractAudit')
   const { data: customerId } = await lin.put('/customer/v1/customerAddOrUpd', form)
   expect(noticesTo(services, 'zhoumy')).toContainEqual(
@@ -122,7 +122,7 @@ it('passes on what somebody who leaves has followed and was to audit', async () 
   )
 })
 
-it('names all customers, the newest first', async () => {
+it('lists the names of all customers, newest first', async () => {
   const { records } = customersOf(services)
   const customer = records.find({})!
   const { companyId } = customer
@@ -135,7 +135,7 @@ it('names all customers, the newest first', async () => {
   expect([data[0].customerName, data[1999].customerName]).toEqual(['客户2000', '客户1'])
 })
 
-it('has one customer of a form that comes again with another text, also while it waits', async () => {
+it('keeps one customer when its edited form is resubmitted, also during the audit', async () => {
   const { put } = lin.lossyForm()
   const followUpPerson = services.people.byUserName('zhengkx').userId
   for (const customerName of ['弱网', '弱网集团'])

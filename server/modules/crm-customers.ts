@@ -5,16 +5,16 @@ import { seedProducts } from '../crm/productSeed'
 import { seedCustomers } from '../crm/customerSamples'
 import type { RouteEnv, Services } from '../services'
 
-/** The addresses of all modules that belong to customers: they are for colleagues, not for visitors. */
-const families =
+/** Paths of all CRM modules. Only colleagues may use them, not visitors. */
+const crmPaths =
   'customer customerPersonnel customerFollowRecord visitingRecord contract quotation order orderPlatform product report'.split(
     ' ',
   )
 
 export function guards({ people }: Services) {
   const crm = new Hono<RouteEnv>()
-  for (const family of families)
-    crm.use(`/${family}/*`, (c, next) => {
+  for (const path of crmPaths)
+    crm.use(`/${path}/*`, (c, next) => {
       const { userId, companyId } = c.get('user')
       if (!people.isColleague(userId, companyId)) throw new Refused('您不能查看公司的客户')
       return next()
@@ -22,7 +22,7 @@ export function guards({ people }: Services) {
   return crm
 }
 
-/** The company's customers and its public pool. What belongs to a customer has modules of its own. */
+/** Customers, and the pool of customers that nobody is responsible for. */
 export function routes(services: Services) {
   const customers = customersOf(services)
 
@@ -54,5 +54,5 @@ export function routes(services: Services) {
     )
 }
 
-/** Products come first: the samples of all modules about customers name some. */
+/** Products are created first, since samples of other CRM modules use them. */
 export const companyMigrations = { products: seedProducts, 'customer samples': seedCustomers }

@@ -27,7 +27,7 @@ const contact = {
 const saveContact = (by: typeof liu, changes: object = {}) =>
   by.put('/customerPersonnel/customerPersonnelAddOrUdp', { ...contact, ...changes })
 
-it('lets a follower keep the contacts of a customer, and all colleagues read them', async () => {
+it('lets only the person responsible for a customer change its contacts, and all colleagues read them', async () => {
   expect((await saveContact(zheng)).msg).toBe('只有该客户的跟进人可以操作')
   const { data: customerPersonnelId } = await saveContact(liu)
   expect((await contactsOf(customerId, '明远')).length).toBe(1)
@@ -41,7 +41,7 @@ it('lets a follower keep the contacts of a customer, and all colleagues read the
   expect(data).toMatchObject({ customerId, age: 41, personnelName: '顾明远' })
 })
 
-it('keeps what was said with a customer, by whom and with whom', async () => {
+it('stores follow-ups with their author and their contact', async () => {
   const me = services.people.byUserName('liusy').userId
   const [{ customerPersonnelId }] = await contactsOf(customerId, '陆思齐')
   const record = {
@@ -76,7 +76,7 @@ it('keeps what was said with a customer, by whom and with whom', async () => {
   expect((await found()).total).toBe(0)
 })
 
-it('has one contact and one follow-up of forms that come again with another text', async () => {
+it('keeps one contact and one follow-up when their edited forms are resubmitted', async () => {
   const [{ customerPersonnelId: customerContactPerson }] = await contactsOf(customerId, '陆思齐')
   const [contacts, followUps] = [liu.lossyForm(), liu.lossyForm()]
   const followPersonId = services.people.byUserName('liusy').userId
@@ -96,7 +96,7 @@ it('has one contact and one follow-up of forms that come again with another text
   expect(data.list).toMatchObject([{ followContent: '弱网下' }])
 })
 
-it('keeps one intention for each product, and offers a customer the others', async () => {
+it('keeps one purchase intention for each product, and offers a customer the other products', async () => {
   const offered = async () =>
     (await liu.post('/product/pageProduct', { pageSize: 50, customerId, isExcludeIntentionProduct: 1 })).data
       .data.list as { productId: string; productName: string }[]
@@ -113,7 +113,7 @@ it('keeps one intention for each product, and offers a customer the others', asy
     { productName: '安装与培训', intentionLevel: 3, price: 600 },
   ])
   expect((await found({ customerId, productName: '培训', intentionLevel: 1 })).total).toBe(0)
-  // The service centre shows those of all customers.
+  // Without a customer, this lists the purchase intentions of all customers.
   expect((await found({ customerId: '' })).total).toBe(6)
   expect((await as('songjn').post('/product/productIntention')).data.total).toBe(0)
 })

@@ -7,7 +7,6 @@ import { seedIntentions } from '../crm/intentionSamples'
 import { intentionForm, intentionSearch, intentionsOf } from '../crm/intentions'
 import type { RouteEnv, Services } from '../services'
 
-/** What a customer's follower keeps beside it: its contacts, follow-ups and what it may buy. */
 export function routes(services: Services) {
   const contacts = contactsOf(services)
   const followUps = followUpsOf(services)

@@ -4,7 +4,7 @@ import { contractsOf } from '../crm/contracts'
 import { noticesTo, openCompany, textsTo } from '../testing'
 
 const { services, as } = await openCompany()
-// Liu follows the customer, Huang and Gao audit its contracts, Zheng has nothing to do with it.
+// Liu is responsible for the customer, Huang and Gao audit contracts, and Zheng isn't involved.
 const [liu, zheng, huang, gao, chen] = ['liusy', 'zhengkx', 'huangyt', 'gaoyh', 'chenyn'].map(as)
 const idOf = (userName: string) => services.people.byUserName(userName).userId
 
@@ -40,7 +40,7 @@ const total = async (by: typeof liu, kind: 'contract' | 'quotation', more: objec
   return (data.data ?? data).total
 }
 
-it('has a contract passed by both auditors, and tells who made it and who sells', async () => {
+it('needs the approval of both auditors for a contract, and notifies its creator and the salesman', async () => {
   const { data: contractId } = await chen.put('/contract/addOrUpdate', { ...contract, status: 3 })
   const get = async (by = liu) => (await by.get(`/contract/getContractById/${contractId}`)).data
   const [{ approvalNodes }] = (await get()).auditVoList
@@ -52,7 +52,7 @@ it('has a contract passed by both auditors, and tells who made it and who sells'
   for (const userName of ['huangyt', 'gaoyh'])
     expect(noticesTo(services, userName).at(-1)).toMatchObject(asked)
 
-  // Who read it before this change can't pass it.
+  // Auditors who have read the former version can't approve this one.
   const changed = { ...contract, contractId, signedOtherParty: contactsId, amount: 110000 }
   expect((await liu.put('/contract/addOrUpdate', changed)).code).toBe(1000)
   expect((await decide(gao)).msg).toBe('内容已有变化，请刷新后重新审核')
@@ -69,7 +69,7 @@ it('has a contract passed by both auditors, and tells who made it and who sells'
   })
 })
 
-it('finds contracts by their days of signing, both included', async () => {
+it('finds contracts by the day on which they were signed, including the first and the last day', async () => {
   const days = (from: string, to: string) =>
     total(liu, 'contract', {
       customerId,
@@ -81,7 +81,7 @@ it('finds contracts by their days of signing, both included', async () => {
   ])
 })
 
-it('leaves contracts to those who have to do with them', async () => {
+it('lets only the people involved change a contract', async () => {
   const { data: contractId } = await chen.put('/contract/addOrUpdate', contract)
   const other = await customerCalled('远山物流')
   expect((await zheng.get(`/contract/getContractById/${contractId}`)).data.canChange).toBe(false)
@@ -98,7 +98,7 @@ it('leaves contracts to those who have to do with them', async () => {
   expect((await liu.get(`/contract/delContractById/${contractId}`)).msg).toBe('只能删除无需审核的合同')
 })
 
-it('has questions find contracts by the name that their customer has now', async () => {
+it('finds contracts by the current name of their customer', async () => {
   const { data: customer } = await liu.get(`/customer/v1/getInfoById/${await customerCalled('北辰制造')}`)
   const renamed = { ...customer, customerName: '瀚海重工' }
   expect((await as('linxm').put('/customer/v1/customerAddOrUpd', renamed)).code).toBe(1000)
@@ -106,7 +106,7 @@ it('has questions find contracts by the name that their customer has now', async
   expect(found.map(({ title }) => title)).toEqual(['设备维护合同'])
 })
 
-it('undoes no change of somebody else that a form has not shown', async () => {
+it('refuses to overwrite changes that the form has not shown', async () => {
   const { data: quotationId } = await chen.put('/quotation/quotationAddOrUpdBo', {
     ...quotation,
     details: [],
@@ -120,7 +120,7 @@ it('undoes no change of somebody else that a form has not shown', async () => {
   expect((await save(liu, { ...(await read()), ...late })).code).toBe(1000)
   expect(await read()).toMatchObject({ ...late, remark: '含安装' })
 
-  // Nobody audits this one.
+  // This contract needs no audit.
   const lin = as('linxm')
   const [{ contractId }] = (await lin.post('/contract/contractPage', { ...search, title: '设备维护' })).data
     .list
@@ -131,7 +131,7 @@ it('undoes no change of somebody else that a form has not shown', async () => {
   )
 })
 
-it('works out a quotation from the catalogue, and lets it be changed until it is audited', async () => {
+it('calculates a quotation from the catalogue, and refuses changes once an auditor has decided', async () => {
   const [first, second] = (await liu.post('/product/pageProduct', search)).data.list
   const line = { ...first, packagePrice: 1, unitPrice: 4000.005, number: 3, discription: '' }
   const { data: quotationId } = await liu.put('/quotation/quotationAddOrUpdBo', {
@@ -163,7 +163,7 @@ it('works out a quotation from the catalogue, and lets it be changed until it is
   expect((await liu.put('/quotation/quotationAddOrUpdBo', again)).msg).toBe('审核已开始，报价不能修改')
 })
 
-it('lets quotations be corrected and deleted where nobody audits them', async () => {
+it('lets people correct and delete quotations that need no audit', async () => {
   const table = auditorRecords(services)
   table.remove(table.find({ where: { kind: 'quotation' } })!.id)
   const { data: quotationId } = await liu.put('/quotation/quotationAddOrUpdBo', { ...quotation, details: [] })
@@ -177,14 +177,14 @@ it('lets quotations be corrected and deleted where nobody audits them', async ()
 it.each([
   ['contract', 'title', '/contract/addOrUpdate', contract],
   ['quotation', 'quotationName', '/quotation/quotationAddOrUpdBo', { ...quotation, details: [] }],
-] as const)('has one %s of a form that comes again with another %s', async (kind, field, path, form) => {
+] as const)('keeps one %s when its form is resubmitted with another %s', async (kind, field, path, form) => {
   const { put } = liu.lossyForm()
   const { data: id } = await put(path, { ...form, [field]: '初稿' })
   expect((await put(path, { ...form, [field]: '弱网' })).data).toBe(id)
   expect(await Promise.all(['初稿', '弱网'].map(name => total(liu, kind, { [field]: name })))).toEqual([0, 1])
 })
 
-it('keeps a contract that other records name', async () => {
+it('refuses to delete a contract that other records use', async () => {
   const lin = as('linxm')
   const { list } = (await lin.post('/contract/contractPage', { ...search, title: '设备维护' })).data
   const [{ contractId, status }] = list

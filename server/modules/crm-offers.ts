@@ -5,7 +5,6 @@ import { seedOffers } from '../crm/offerSamples'
 import { quotationDecision, quotationForm, quotationSearch, quotationsOf } from '../crm/quotations'
 import type { RouteEnv, Services } from '../services'
 
-/** What the company offers its customers and agrees with them. */
 export function routes(services: Services) {
   const contracts = contractsOf(services)
   const quotations = quotationsOf(services)

@@ -78,7 +78,7 @@ const payment = {
   credential: file,
 }
 
-it('keeps a draft to its writer until it becomes an order, with its date', async () => {
+it('shows a draft only to its author until it becomes an order, with the date of that day', async () => {
   const { data: orderInfoId } = await liu.put('/order/orderInfoAddOrUpd', {
     isStorageStatus: 1,
     orderName: '草稿',
@@ -105,7 +105,7 @@ it('keeps a draft to its writer until it becomes an order, with its date', async
   expect(noticesTo(services, 'gaoyh').map(({ description }) => description)).toContain('orderAudit')
 })
 
-it('books payments against the one plan of a passed order', async () => {
+it('accepts one payment plan for an approved order, and payments for it', async () => {
   const { data: orderInfoId } = await save(liu)
   const addPlan = (by: Person) => by.put('/order/collectionPlanAddOrUpd', { ...plan, orderInfoId })
   const pay = (by: Person, changes = {}) =>
@@ -121,7 +121,7 @@ it('books payments against the one plan of a passed order', async () => {
   expect((await pay(liu, { credential: '[]' })).msg).toBe('请上传回款凭证')
   expect((await pay(zheng)).code).toBe(1001)
   for (const collectionAmount of [5000.01, 8500.01]) await pay(liu, { collectionAmount })
-  // With the same voucher it is the same payment.
+  // Refused, since a payment with this voucher, amount and date exists.
   expect((await pay(liu, { collectionAmount: 8500.01, remark: '尾款' })).code).toBe(1001)
   const { data: known } = (await zheng.get(`/order/collectionPlanFlowSelect/${orderInfoId}`)).data
   expect(known).toMatchObject({ orderAmount: 13500.02, collectionAmount: 13500.02 })
@@ -137,7 +137,7 @@ it('books payments against the one plan of a passed order', async () => {
   expect((await liu.del(`/order/delete/${orderInfoId}`)).code).toBe(1001)
 })
 
-it('asks nobody about a cancelled order, and its auditor again once it goes on', async () => {
+it('stops the audit of a cancelled order, and continues it with the order', async () => {
   const waiting = () => total(gao, { queryType: 2, orderName: '改期' })
   const { data: orderInfoId } = await save(liu, { orderName: '改期' })
   expect(await waiting()).toBe(1)
@@ -150,7 +150,7 @@ it('asks nobody about a cancelled order, and its auditor again once it goes on',
   expect((await save(liu, { orderInfoId })).msg).toBe('订单已审核，不能修改')
 })
 
-it('takes a deposit for an order that was saved as being paid, also for one of earlier versions', async () => {
+it('accepts payments for an order that was saved with the status of a partly paid one', async () => {
   const { data: orderInfoId } = await save(liu, { orderStatus: 2 })
   expect(await get(orderInfoId)).toMatchObject({ orderStatus: 1 })
   await pass(orderInfoId)
@@ -162,7 +162,7 @@ it('takes a deposit for an order that was saved as being paid, also for one of e
   expect(await get(orderInfoId)).toMatchObject({ orderStatus: 2 })
 })
 
-it('reminds people of money that is to come, until it has come or the order has ended', async () => {
+it('reminds people of expected payments, until the money has arrived or the order has ended', async () => {
   const texts = (amount = '') =>
     services.db.prepare(`select id from chat_message where payload like '%回款提醒%${amount}%'`).all().length
   const reminder = {
@@ -186,7 +186,7 @@ it('reminds people of money that is to come, until it has come or the order has 
   await total(liu)
   expect(texts()).toBe(1)
 
-  // Where nobody audits, an order is changed after its plan was made.
+  // Orders without an audit can be changed after their payment plan was saved.
   const { data: other } = await save(liu)
   const { records } = ordersOf(services)
   records.change(other, { auditStatus: 0 })
@@ -205,7 +205,7 @@ it('reminds people of money that is to come, until it has come or the order has 
   expect(texts()).toBe(2)
 })
 
-it('refuses what belongs to another customer, and finds orders by their validity', async () => {
+it('refuses data of another customer, and finds orders by the period in which they are valid', async () => {
   const other = await customerOf('远山物流')
   for (const changes of [
     { customerId: other },
@@ -229,7 +229,7 @@ it('refuses what belongs to another customer, and finds orders by their validity
   ).toEqual([1, 0])
 })
 
-it('has one order, one plan and one payment of forms that come again with another text', async () => {
+it('keeps one order, one plan and one payment when their edited forms are resubmitted', async () => {
   const [order, planning, paying] = [liu.lossyForm(), liu.lossyForm(), liu.lossyForm()]
   const named = { orderName: '弱网' }
   const keep = (changes: object) => order.put('/order/orderInfoAddOrUpd', { ...form, ...named, ...changes })
@@ -253,7 +253,7 @@ it('has one order, one plan and one payment of forms that come again with anothe
   expect(known.collectionPlanDetailList).toHaveLength(2)
 })
 
-it('leaves the open orders of who has left to the next one up, and counts them as before', async () => {
+it('passes the open orders of a leaver and their payment reminders on to the successor', async () => {
   const { people } = services
   const { data: orderInfoId } = await save(liu, { orderName: '交接' })
   await pass(orderInfoId)

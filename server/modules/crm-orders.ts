@@ -6,7 +6,6 @@ import { seedOrders } from '../crm/orderSamples'
 import { paymentsOf } from '../crm/payments'
 import type { RouteEnv, Services } from '../services'
 
-/** Orders of customers, and the money for them. */
 export function routes(services: Services) {
   const orders = ordersOf(services)
   const payments = paymentsOf(services)

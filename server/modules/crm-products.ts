@@ -5,7 +5,6 @@ import { productSearch, productsOf } from '../crm/products'
 import { orderPlatforms } from '../dictionaries/customers'
 import type { RouteEnv, Services } from '../services'
 
-/** What the company sells, and where. */
 export function routes(services: Services) {
   const products = productsOf(services)
 
@@ -18,7 +17,7 @@ export function routes(services: Services) {
           ? intentionsOf(services).intendedProductIds(user, search.customerId)
           : []
       const page = products.page(user, search, intended)
-      // Some pages read it one level deeper.
+      // The app's type has the list in `data.data`.
       return ok(c, { ...page, data: page })
     })
     .get('/product/productById/:id', c => ok(c, products.get(c.get('user'), c.req.param('id'))))

@@ -7,21 +7,21 @@ const { services, as } = await openCompany({ now: () => now })
 const figures = async (report: string, query = 'countScope=3&userIds=', by = 'huangyt') =>
   (await as(by).get(`/report/${report}?${query}`)).data
 
-it('counts what somebody, some subordinates or all are responsible for', async () => {
+it('counts the records of the user, of some subordinates or of everybody', async () => {
   const total = async (query: string, by?: string) =>
     (await figures('getCustomerCount', query, by)).yearCountVo.yearCount
   const zheng = services.people.byUserName('zhengkx').userId
   const linxm = services.people.byUserName('linxm').userId
   expect(await total('countScope=1', 'liusy')).toBe(2)
   expect(await total('countScope=2&userIds=')).toBe(5)
-  // Of those who are ticked only the caller's own subordinates count.
+  // Only the user's own subordinates count, even if others are selected.
   expect(await total(`countScope=2&userIds=${zheng},${linxm}`)).toBe(3)
   expect(await total('countScope=2&userIds=', 'liusy')).toBe(0)
   expect(await total('countScope=3')).toBe(9)
   expect(await total('countScope=3', 'songjn')).toBe(0)
 })
 
-it('takes types with all below them, and audits by their outcome', async () => {
+it('counts customers by type, with all subtypes, and audits by their result', async () => {
   const { customerTypeVoList, customerSourceVoList } = await figures('getCustomerCount')
   expect(customerTypeVoList).toEqual([
     { name: '终端客户', count: 7, percentage: '77.78%', childCount: 4 },
@@ -39,7 +39,7 @@ it('takes types with all below them, and audits by their outcome', async () => {
   ])
 })
 
-it('adds up orders by their creation and payments by their day, without what was cancelled or rejected', async () => {
+it('sums up orders by creation and payments by day, without cancelled and rejected ones', async () => {
   const { records } = ordersOf(services)
   const [order] = records.list({ where: { orderStatus: 4 } })
   const then = {
@@ -63,7 +63,7 @@ it.each([
   ['报价', '宴会厅投屏报价', '驳回'],
   ['订单', '宴会厅投屏', '驳回'],
   ['订单', '备用投屏器', '已取消'],
-] as const)('says where a %s stands that questions find: %s, %s', async (kind, name, state) => {
+] as const)('shows the status of a %s in search results: %s, %s', async (kind, name, state) => {
   const finds = await services.search.find(name, services.people.byUserName('huangyt'), [kind])
   expect(finds.find(({ title }) => title === name)?.content).toContain(`状态：${state}`)
 })

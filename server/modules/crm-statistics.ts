@@ -3,7 +3,6 @@ import { ok, query } from '../http/responses'
 import { statisticsQuery, Statistics } from '../crm/statistics'
 import type { RouteEnv, Services } from '../services'
 
-/** The figures of the CRM, for all colleagues. */
 export function routes(services: Services) {
   const statistics = new Statistics(services)
 

@@ -10,7 +10,7 @@ import type { RouteEnv, Services } from '../services'
 const entriesQuery = listQuery({ dictType: z.string().optional() })
 const entriesOf = (type = '') => dictionaries.get(type) ?? []
 
-/** The registration form asks for industries before anyone is signed in. */
+/** The registration form needs the industries before the user has signed in. */
 export const openRoutes = () =>
   new Hono<RouteEnv>().get('/system/dict/data/list', c => {
     const { dictType, pageNum, pageSize = 1000 } = query(c, entriesQuery)

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { idempotencyHeader } from '../http/idempotency'
 import { openCompany } from '../testing'
 
-it('shows the newest notice of a group, which its owner alone publishes and deletes', async () => {
+it('shows the newest notice of a group, which only its owner can publish and delete', async () => {
   const { services, as, app } = await openCompany()
   const { chat, people } = services
   const [lin, chen, tang] = ['linxm', 'chenyn', 'tangym'].map(as)
@@ -25,7 +25,7 @@ it('shows the newest notice of a group, which its owner alone publishes and dele
     const count = `select count(*) as tips from chat_message where receiver = ? and type = 'TIMGroupTipElem'`
     return (services.db.prepare(count).get(groupId) as { tips: number }).tips
   }
-  const told = tips()
+  const tipCount = tips()
   const [third, second] = await list()
   expect(third).toMatchObject({ userName: '林小满' })
   expect((await chen.del(`/im/notice/${third.id}`)).msg).toBe('只有群主可以操作')
@@ -33,7 +33,7 @@ it('shows the newest notice of a group, which its owner alone publishes and dele
   expect((await lin.del(`/im/notice/${third.id}`)).msg).toBe('公告不存在')
   expect(shown()).toBe('二')
 
-  // Its answer was lost, and the owner has written something else.
+  // Submits an edited form again after a lost response.
   const again = (text: string, sentAt: number) =>
     app.request('/api/im/notice', {
       method: 'POST',
@@ -48,6 +48,6 @@ it('shows the newest notice of a group, which its owner alone publishes and dele
   expect([shown(), await texts()]).toEqual(['二', ['二', '一']])
   await lin.del(`/im/notice/${second.id}`)
   expect([shown(), await texts()]).toEqual(['一', ['一']])
-  // Nobody is told that a former one was published again.
-  expect(tips()).toBe(told + 2)
+  // Showing an older notice again adds no line to the chat.
+  expect(tips()).toBe(tipCount + 2)
 })

@@ -9,10 +9,10 @@ import type { RouteEnv, Services } from '../services'
 
 type Notice = Omit<GroupNotice, 'id' | 'userName'> & { groupId: string }
 
-const form = z.object({ groupId: z.string(), groupNotice: requiredText(240) })
+const noticeForm = z.object({ groupId: z.string(), groupNotice: requiredText(240) })
 const noticesQuery = listQuery({ groupId: z.string() })
 
-/** What the owner of a group has announced to its members. The group shows the newest one. */
+/** Notices from the owner of a group to its members. The group shows the newest one. */
 export function routes({ db, chat, people }: Services) {
   const notices = new Records<Notice>(db, 'group-notice', {
     fields: ['groupId'],
@@ -30,7 +30,7 @@ export function routes({ db, chat, people }: Services) {
       })
     })
     .post('/im/notice', async c => {
-      const { groupId, groupNotice } = await body(c, form)
+      const { groupId, groupNotice } = await body(c, noticeForm)
       const { userCode, userId, companyId } = c.get('user')
       const publish = () => chat.groups.update(userCode, groupId, { notification: groupNotice })
       return change(
@@ -54,14 +54,14 @@ export function routes({ db, chat, people }: Services) {
       const notice = notices.get(c.req.param('id'))
       if (!notice) throw new Refused('公告不存在')
       const { groupId, groupNotice } = notice
-      const { notification } = chat.groups.owned(userCode, groupId)
+      const { notification } = chat.groups.requireOwner(userCode, groupId)
       return change(c, () => {
         const isNewest = notices.find({ where: { groupId } })?.id === notice.id
         notices.remove(notice.id)
-        // The one that stands may have been taken away before.
+        // The group may already show another text.
         if (isNewest && notification === groupNotice) {
-          const former = notices.find({ where: { groupId } })?.groupNotice ?? ''
-          chat.groups.update(userCode, groupId, { notification: former }, { quiet: true })
+          const previousText = notices.find({ where: { groupId } })?.groupNotice ?? ''
+          chat.groups.update(userCode, groupId, { notification: previousText }, { quiet: true })
         }
       })
     })

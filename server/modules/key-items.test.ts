@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
 
-it('keeps what is important to each person, pinned items first', async () => {
+it('shows key items only to their owner, pinned ones first', async () => {
   const { as, services } = await openCompany()
   const [chen, lin] = [as('chenyn'), as('linxm')]
   const add = async (content: string, source = 4) =>

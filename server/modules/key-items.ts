@@ -35,7 +35,7 @@ const itemsQuery = listQuery({
   status: numberFilter,
 })
 
-/** What people have marked as important. Everyone sees and changes their own only. */
+/** Items that users have noted as important. Users only see and change their own. */
 export function routes(services: Services) {
   const { now } = services
   const keyItems = keyItemsOf(services)
@@ -46,14 +46,14 @@ export function routes(services: Services) {
     createTime: formatDate(createdAt),
   })
 
-  function mine(c: Context<RouteEnv>, itemId: string) {
+  function ownItem(c: Context<RouteEnv>, itemId: string) {
     const item = keyItems.get(itemId)
     if (item?.createId !== c.get('user').userId) throw new Refused('该重点事项不存在')
     return item
   }
 
-  const set = (c: Context<RouteEnv>, itemId: string, fields: Partial<StoredKeyItem>) =>
-    change(c, () => void keyItems.change(mine(c, itemId).id, fields))
+  const update = (c: Context<RouteEnv>, itemId: string, fields: Partial<StoredKeyItem>) =>
+    change(c, () => void keyItems.change(ownItem(c, itemId).id, fields))
 
   return new Hono<RouteEnv>()
     .get('/marked/key/v1/list', c => {
@@ -65,7 +65,7 @@ export function routes(services: Services) {
       })
       return ok(c, { list: list.map(show), total })
     })
-    .get('/marked/key/v1/getkeyinfo/:id', c => ok(c, show(mine(c, c.req.param('id')))))
+    .get('/marked/key/v1/getkeyinfo/:id', c => ok(c, show(ownItem(c, c.req.param('id')))))
     .get('/marked/key/v1/groupByStatus', c => {
       const totals = keyItems.countBy('status', { ownerId: c.get('user').userId })
       return ok(
@@ -77,27 +77,29 @@ export function routes(services: Services) {
       const { userId, companyId } = c.get('user')
       const item = await body(c, form)
       if (!item.content.trim()) throw new Refused('请输入重点内容')
-      const kept: StoredKeyItem = {
+      const stored: StoredKeyItem = {
         ...item,
         businessId: item.businessId ?? null,
         accessory: item.accessory ? JSON.stringify(item.accessory) : '',
         status: 1,
       }
-      return change(c, () => keyItems.insert(kept, { companyId, ownerId: userId, createdAt: now() }).id, {
-        onResubmit: saved => void keyItems.change(mine(c, saved).id, kept),
+      return change(c, () => keyItems.insert(stored, { companyId, ownerId: userId, createdAt: now() }).id, {
+        onResubmit: saved => void keyItems.change(ownItem(c, saved).id, stored),
       })
     })
     .put('/marked/key/v1/updateStatus', async c => {
       const item = await body(c, z.object({ id, status: z.literal([1, 2, 3]) }))
-      return set(c, item.id, { status: item.status })
+      return update(c, item.id, { status: item.status })
     })
     .put('/marked/key/v1/istop', async c => {
       const item = await body(c, z.object({ id, operation: z.literal([1, 2]) }))
-      return set(c, item.id, { isTop: item.operation === 1 ? 1 : 0 })
+      return update(c, item.id, { isTop: item.operation === 1 ? 1 : 0 })
     })
     .put('/marked/key/v1/modifypriority', async c => {
       const item = await body(c, z.object({ id, priority }))
-      return set(c, item.id, { priority: item.priority })
+      return update(c, item.id, { priority: item.priority })
     })
-    .delete('/marked/key/v1/remove/:id', c => change(c, () => keyItems.remove(mine(c, c.req.param('id')).id)))
+    .delete('/marked/key/v1/remove/:id', c =>
+      change(c, () => keyItems.remove(ownItem(c, c.req.param('id')).id)),
+    )
 }

@@ -9,7 +9,7 @@ const departmentsOf = (...names: string[]) =>
 
 const [type] = (await as('linxm').get('/repository/v2/repositoryTypeTree')).data
 let count = 0
-/** What the app sends, with a title of its own. */
+/** A form as the app sends it, with a unique title. */
 const formOf = (form: object = {}) => ({
   title: `晨会纪要${++count}`,
   content: '<p>今天的安排</p>',
@@ -42,14 +42,14 @@ async function publish(form: object = {}, author = 'chenyn') {
 const listFor = async (userName: string, query: object = {}) => {
   const form = { operation: 1, pageSize: 100, ...query }
   const { data } = await as(userName).post('/repository/v2/queryList', form)
-  // Also of what someone may read for several reasons.
+  // Articles are counted once, even if a user may read them for several reasons.
   expect(data.total, userName).toBe(data.list.length)
   return data
 }
 const titlesFor = async (userName: string, query: object = {}) =>
   (await listFor(userName, query)).list.map(({ title }: { title: string }) => title)
 
-/** Whether someone comes upon an article: in the list, in a search, and through an AI helper. */
+/** Whether the user finds an article in the list. Title suggestions and searches must have the same result. */
 async function finds(userName: string, title: string) {
   const isListed = (await titlesFor(userName)).includes(title)
   const proposed = (await as(userName).post('/repository/v2/getTitleList', { title, operation: 1 })).data
@@ -73,7 +73,7 @@ it.each([
   ['a department and those below', centre, ['zhaozx', 'sunrx'], ['zhaozx', 'sunrx']],
   ['colleagues by name', chosen, ['huangyt'], ['huangyt']],
   ['the author', { scope: 3 }, [], []],
-])('shows an article for %s to them alone', async (_, scope, readers, openers) => {
+])('shows an article for %s only to them', async (_, scope, readers, openers) => {
   const { id, title } = await publish(scope)
   const found: string[] = []
   const opened: string[] = []
@@ -89,14 +89,14 @@ it.each([
     expect((await get(`/like/v1/likeUserInfo/${id}`)).code, userName).toBe(isReader)
   }
   expect(found).toEqual(readers)
-  // Whoever has the link may read what is for the whole company.
+  // Articles for the whole company also open for other people with the link.
   expect(opened).toEqual(openers)
   expect(await finds('chenyn', title)).toBe(true)
   const page = await (await app.request(`/publicDetails?id=${id}`)).text()
   expect(page.includes('今天的安排')).toBe(scope === all)
 })
 
-it('lets an article wait for an auditor, who decides on what they have read', async () => {
+it('publishes an article after the audit, if the auditor has read the current version', async () => {
   const mustRead = ['zhaozx', 'huangyt', 'sunrx'].map(idOf)
   const scope = { scope: 2, authorizedUser: mustRead.slice(0, 2), mustRead, mustComment: [idOf('huangyt')] }
   const { id, title } = await write({
@@ -128,25 +128,25 @@ it('lets an article wait for an auditor, who decides on what they have read', as
   expect(await put(`/repository/v2/pass/${id}`, { round: read.round })).toMatchObject({
     msg: '内容已有变化，请刷新后重新审核',
   })
-  // Those who had their card while it waited find the new text behind it.
+  // If an article changes during the audit, there is no further card: the last one opens the new text.
   expect(noticesTo(services, 'mawj').filter(({ repositoryId }) => repositoryId === id)).toHaveLength(2)
   expect(await pass(id)).toMatchObject({ code: 1000 })
   expect(await pass(id, 'linxm')).toMatchObject({ msg: '当前无需您审核，请刷新后查看' })
 
-  const told = (userName: string) =>
+  const noticesFor = (userName: string) =>
     noticesTo(services, userName).filter(
       notice => notice.description === 'must' && notice.repositoryId === id,
     )
-  expect(told('zhaozx')).toMatchObject([{ info: '请阅读《测试的覆盖率》' }])
-  expect(told('huangyt')).toMatchObject([{ info: '请阅读并评论《测试的覆盖率》' }])
-  expect(told('sunrx')).toEqual([])
+  expect(noticesFor('zhaozx')).toMatchObject([{ info: '请阅读《测试的覆盖率》' }])
+  expect(noticesFor('huangyt')).toMatchObject([{ info: '请阅读并评论《测试的覆盖率》' }])
+  expect(noticesFor('sunrx')).toEqual([])
   await change('新的覆盖率')
   expect(await finds('zhaozx', '测试的覆盖率')).toBe(false)
   await pass(id)
-  expect(told('zhaozx')).toHaveLength(1)
+  expect(noticesFor('zhaozx')).toHaveLength(1)
 })
 
-it('keeps a text for each save, and shows others only what was published', async () => {
+it('keeps a version for each save, and hides unpublished ones from ordinary readers', async () => {
   const { id } = await write({ status: '0', scope: 1, content: '先别告诉别人', typeId: '' })
   expect((await open('chenyn', id)).data).toMatchObject({ status: 0, scope: 3 })
   expect(await open('mawj', id)).toMatchObject({ code: 1001 })
@@ -185,7 +185,7 @@ it('keeps a text for each save, and shows others only what was published', async
   expect(await log('hejs')).toEqual(['第四版', '第三版', '第二版', '第一版'])
 })
 
-it('keeps one article when its text was changed after a lost answer', async () => {
+it('keeps one article when its edited form is resubmitted', async () => {
   const first = formOf()
   const path = '/repository/v2/addRepository'
   const form = as('chenyn').lossyForm()
@@ -230,7 +230,7 @@ it('counts reads, likes and collections once per person', async () => {
   expect(await entry()).toMatchObject({ likeCount: 0, likeId: '', collects: 0, repositoryCollectId: '' })
 })
 
-it('names the readers of an article to its author, and to others when they share it', async () => {
+it('shows who may read an article to its author, and to others when they share it', async () => {
   const { id } = await publish(chosen)
   const readers = { authorizedUser: [idOf('huangyt')], userInfos: [{ userName: '黄雅婷' }] }
   expect((await open('chenyn', id)).data).toMatchObject(readers)
@@ -239,7 +239,7 @@ it('names the readers of an article to its author, and to others when they share
   expect((await open('huangyt', id)).data).not.toHaveProperty('userInfos')
 })
 
-it('gives attached files to those who may look at them', async () => {
+it('sends the addresses of attached files only to users who may open them', async () => {
   const file = { uid: 1, name: '预算.csv', url: `/files/${'a'.repeat(32)}.csv`, type: 'csv' }
   const { id } = await publish({ accessory: JSON.stringify([file]) })
   const filesFor = async (userName: string) => {
@@ -251,7 +251,7 @@ it('gives attached files to those who may look at them', async () => {
   expect(await filesFor('wujj')).toEqual([named, named])
 })
 
-it('does what an author does with several articles to all of them or to none', async () => {
+it('changes either all of the selected articles or none', async () => {
   const [one, other] = [await publish({ scope: 3 }), await publish({ scope: 3 })]
   const { put, del } = as('chenyn')
   const states = async () =>
@@ -271,7 +271,7 @@ it('does what an author does with several articles to all of them or to none', a
   expect(await open('hejs', foreign)).toMatchObject({ code: 1000 })
 })
 
-it('lists by tab, type and title', async () => {
+it('filters articles by tab, type and title', async () => {
   const video = await publish({ tab: '1', typeId: type.child[1].repositoryTypeId })
   expect(await titlesFor('hejs', { operation: 7, typeId: type.repositoryTypeId })).toEqual([video.title])
   expect(await titlesFor('hejs', { typeId: type.child[0].repositoryTypeId })).not.toContain(video.title)
@@ -290,7 +290,7 @@ it.each([
   expect(await as('chenyn').post('/repository/v2/addRepository', formOf(form))).toMatchObject({ msg })
 })
 
-it('keeps spaces for their members, and opens a single article for the colleagues of these', async () => {
+it('shows spaces only to their members, but opens a single article for the members’ colleagues', async () => {
   const [space] = (await as('xuhc').get('/smarkSpace/list')).data.list
   const [{ spaceTypeTypeId: typeId }] = (await as('xuhc').get(`/smarkSpace/spaceTypeTree/${space.spaceId}`))
     .data
@@ -303,7 +303,7 @@ it('keeps spaces for their members, and opens a single article for the colleague
   expect(await list('xuhc')).toContain(form.title)
   expect(await list('huangyt')).not.toContain(form.title)
   await as('xuhc').put('/smarkSpace/updRepository', { ...form, repositoryId: draft, scope: 3 })
-  // The auditor of the author's company: its only one wrote it.
+  // The company's only auditor has written this article and may approve it.
   expect(await pass(draft, 'xuhc')).toMatchObject({ code: 1000 })
   expect(await list('huangyt')).toContain(form.title)
   expect(await list('songjn')).toBeUndefined()
@@ -316,7 +316,7 @@ it('keeps spaces for their members, and opens a single article for the colleague
   expect(own).toMatchObject([{ repositoryId: draft, spaceId: space.spaceId }])
 })
 
-it('gives what waits to the next one up when the last auditor leaves', async () => {
+it('passes pending audits on to the successor when the last auditor leaves', async () => {
   const { id } = await write()
   const cards = (userName: string) =>
     noticesTo(services, userName).filter(({ repositoryId }) => repositoryId === id)
@@ -331,7 +331,7 @@ it('gives what waits to the next one up when the last auditor leaves', async () 
   expect(await pass(next.id, 'zhoumy')).toMatchObject({ code: 1000 })
 })
 
-it('gives what somebody wrote for others to the next one up, under the name of its author', async () => {
+it('passes shared articles of a leaver on to the successor, and still shows their author', async () => {
   const { services, as } = await openCompany()
   const [author, ...next] = ['sunrx', 'gaoyh', 'hejs'].map(name => services.people.byUserName(name))
   for (const [place, { userId }] of [author, next[0]].entries())
@@ -354,7 +354,7 @@ it('gives what somebody wrote for others to the next one up, under the name of i
   }
 })
 
-it('lets somebody finish what a member of a space has left there, also from outside of it', async () => {
+it('lets the successor of a member finish articles in a space without joining it', async () => {
   const { services, as } = await openCompany()
   const [{ spaceId }] = (await as('xuhc').get('/smarkSpace/list')).data.list
   const typesFor = (userName: string) => as(userName).get(`/smarkSpace/spaceTypeTree/${spaceId}`)
@@ -371,7 +371,7 @@ it('lets somebody finish what a member of a space has left there, also from outs
   expect(await post('/smarkSpace/addRepository', form)).toMatchObject({ msg: '您不在该空间' })
 })
 
-it('starts also where people of the samples have left', async () => {
+it('lets the server start even if sample people have left', async () => {
   const { services } = await openCompany()
   services.db.exec(
     `delete from steps where name in ('knowledge base', 'class samples', 'audit card samples')`,
@@ -380,7 +380,7 @@ it('starts also where people of the samples have left', async () => {
   expect(() => services.migrations.run(services)).not.toThrow()
 })
 
-it('has types and an auditor for a company that comes later', async () => {
+it('creates types of articles and an auditor for a new company', async () => {
   const newCompany = people.companies.insert(
     { companyCode: 'NEW', companyName: '新公司' },
     { companyId: '' },

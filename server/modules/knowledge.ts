@@ -25,7 +25,7 @@ import { seedKnowledge } from '../knowledge/seed'
 import { writtenPage } from '../plainPage'
 import type { RouteEnv, Services } from '../services'
 
-/** The company's articles and those of the spaces that its people have joined. */
+/** Articles of the company, and of knowledge spaces that its people have joined. */
 export function routes(services: Services) {
   const articles = articlesOf(services)
   const publishing = publishingOf(services)
@@ -33,10 +33,10 @@ export function routes(services: Services) {
   const idsOf = (c: Context) => validate(c.req.param('ids'), batchIds)
   const app = new Hono<RouteEnv>()
 
-  // Articles and classes
+  // Articles and online classes
 
   for (const base of ['/repository/v2', '/smarkSpace', '/university'])
-    // Reading is counted, and so are its seconds: this changes something, by GET.
+    // Stores the reader and the reading time, although the app sends GET.
     app.get(`${base}/getInfoById/:id/:seconds`, c => {
       const [user, id] = [c.get('user'), c.req.param('id')]
       const seconds = validate(c.req.param('seconds'), readingSeconds)
@@ -57,7 +57,6 @@ export function routes(services: Services) {
       .put(`${base}/bulkOffShelves/:ids`, c =>
         change(c, () => publishing.takeOffShelf(c.get('user'), idsOf(c))),
       )
-      // Likes and collections answer the new count.
       .post(`${base}/addCollect/:id`, c =>
         change(c, () => articles.mark(c.get('user'), 'collections', c.req.param('id'))),
       )
@@ -132,7 +131,7 @@ export function routes(services: Services) {
       )
     })
 
-  // Spaces
+  // Knowledge spaces
 
   return app
     .get('/smarkSpace/list', c => ok(c, articles.spacesOf(c.get('user'), query(c, spacesQuery))))
@@ -158,7 +157,7 @@ export function routes(services: Services) {
     })
 }
 
-/** For those who have a link to an article, but no account. */
+/** Public pages of articles, for people who have a link but no account. */
 export function pages(services: Services) {
   const articles = articlesOf(services)
   return new Hono().get('/publicDetails', c => {

@@ -17,29 +17,28 @@ import { writtenPage } from '../plainPage'
 import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
-/** What takes too long for each request in a company of thousands: it is made anew when `changes` has risen. */
-function keptWhile<Value>(changes: () => unknown, make: (companyId: string) => Value) {
-  let at: unknown
-  let known = memoize(make)
+/** Caches a value for each company until `changes` returns another number, since computing it takes long. */
+function memoizeWhileUnchanged<Value>(changes: () => unknown, compute: (companyId: string) => Value) {
+  let lastChanges: unknown
+  let cached = memoize(compute)
   return (companyId: string) => {
-    if (at !== changes()) known = memoize(make)
-    at = changes()
-    return known(companyId)
+    if (lastChanges !== changes()) cached = memoize(compute)
+    lastChanges = changes()
+    return cached(companyId)
   }
 }
 
-/** Mail between the accounts that people have bound here. */
+/** Mail between accounts that users have added on this server. */
 export function routes(services: Services) {
   const { people, settings } = services
   const mails = mailsOf(services)
   const { accounts, contacts } = mails
 
-  const treeOf = keptWhile(
+  const treeOf = memoizeWhileUnchanged(
     () => people.changes,
     companyId => people.tree(companyId),
   )
-  /** As JSON. */
-  const contactsOf = keptWhile(
+  const contactsOf = memoizeWhileUnchanged(
     () => contacts.changes,
     companyId => JSON.stringify(contacts.companyGroups(treeOf(companyId))),
   )

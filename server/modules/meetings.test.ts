@@ -16,12 +16,12 @@ import { createApp } from '../app'
 import { noticesTo, openCompany, textsTo } from '../testing'
 
 let isAway = false
-const heard: string[] = []
+const transcribed: string[] = []
 const speech = serve({
   fetch: new Hono().post('/', async c => {
     const { file } = await c.req.parseBody()
     const text = await (file as File).text()
-    heard.push(text)
+    transcribed.push(text)
     return isAway || text === '坏' ? c.body(null, 503) : c.json({ text: `听到${text}` })
   }).fetch,
   port: 0,
@@ -34,7 +34,7 @@ const speechService = `http://127.0.0.1:${(speech.address() as AddressInfo).port
 
 const begin = new Date('2025-03-05T08:00').getTime()
 
-/** linxm plans a meeting with chenyn and zhaozx; sunrx is not invited. */
+/** linxm has invited chenyn and zhaozx to a meeting, but not sunrx. */
 async function openMeeting({
   form = {},
   speechService: speechServiceUrl,
@@ -69,7 +69,7 @@ async function openMeeting({
     parse: () => lin.post(`/office/meeting/meetingRecordParse/${meetingId}`),
     until: (moment: string) => (time = new Date(`2025-03-05T${moment}`).getTime()),
     after: (milliseconds: number) => (time += milliseconds),
-    /** The start on each card, of invitations and reminders. */
+    /** The start times on the cards for invitations and reminders. */
     cards: async (userName: string) => {
       await services.jobQueue.settle()
       return noticesTo(services, userName)
@@ -79,7 +79,7 @@ async function openMeeting({
   }
 }
 
-it('lets its people take part, its host alone change it, and nobody else see it', async () => {
+it('lets participants take part, only the host change the meeting, and nobody else see it', async () => {
   const { lin, chen, sun, meetingId, open, save, setStatus, people } = await openMeeting()
   expect((await open(sun)).code).toBe(1001)
   expect(await save(sun, { remark: 'x' })).toBe(1001)
@@ -114,7 +114,7 @@ it('lets its people take part, its host alone change it, and nobody else see it'
   expect((await open(lin)).data.participatesList).toHaveLength(1)
 })
 
-it('lets one phone record at a time', async () => {
+it('lets only one phone record at a time', async () => {
   const { services, as, lin, chen, zhao, open, save, setStatus, after, people } = await openMeeting()
   const status = async () => (await open(lin)).data.status
   expect(await setStatus(chen, 3)).toBe(1001)
@@ -122,17 +122,17 @@ it('lets one phone record at a time', async () => {
   expect(await setStatus(chen, 3)).toBe(1000)
   expect(await setStatus(zhao, 3)).toBe(1001)
   expect(await setStatus(chen, 3)).toBe(1000)
-  // The lock is not theirs.
+  // Other phones can't end the recording.
   expect(await setStatus(zhao, 1)).toBe(1000)
   expect(await status()).toBe(3)
   after(14 * minute)
   expect(await status()).toBe(3)
-  // Notes say nothing of the phone that records.
+  // Saving notes doesn't extend the recording's timeout.
   await save(lin, { remark: '<p>记录</p>' })
   after(minute)
   expect(await status()).toBe(1)
   expect(await setStatus(zhao, 3)).toBe(1000)
-  // Phones of today say so every 30 s.
+  // The app now extends the recording's timeout every 30 s.
   await setStatus(zhao, 3, 30)
   after(minute)
   const { changes } = meetingsOf(services).records
@@ -143,11 +143,11 @@ it('lets one phone record at a time', async () => {
   after(minute)
   expect(await status()).toBe(1)
   await setStatus(zhao, 3, 30)
-  // Signed out in the middle, and back.
+  // The user signs out during the recording, and in again.
   services.sessions.end(services.sessions.idOf(zhao.token))
   const again = as('zhaozx')
   expect(await setStatus(again, 3)).toBe(1000)
-  // No more invited: others need not wait until the phone counts as dead.
+  // People who are no longer invited can still end their recording, so that others needn't wait for the timeout.
   await save(lin, { joinPersonList: people('chenyn') })
   expect(await setStatus(again, 1)).toBe(1000)
   expect(await status()).toBe(1)
@@ -159,7 +159,7 @@ it('lets one phone record at a time', async () => {
   expect(await status()).toBe(2)
 })
 
-it('stores each recording once, in the order of their starts, also late ones', async () => {
+it('stores each recording once, in the order of their start times, even if they arrive late', async () => {
   const { company, services, lin, chen, zhao, open, save, setStatus, record } = await openMeeting()
   await setStatus(chen, 1)
   await setStatus(chen, 3)
@@ -180,7 +180,7 @@ it('stores each recording once, in the order of their starts, also late ones', a
 
 const waiting = (number: number) => `录音${number}：等待语音识别，暂无文字`
 
-it('writes the recordings down in their places, also when the speech service was away for a day', async () => {
+it('transcribes recordings in their order, even if the speech service was down for a day', async () => {
   const { lin, chen, meetingId, transcript, parse, save, setStatus, record, after } = await openMeeting({
     speechService,
   })
@@ -194,7 +194,7 @@ it('writes the recordings down in their places, also when the speech service was
   for (const [name, text] of ['乙', '丙'].entries()) await record(chen, `174114000001${name}-b.mp3`, text)
   await parse()
   await transcript(`听到甲\n${waiting(2)}\n${waiting(3)}`)
-  // Numbers stay when an earlier one comes late.
+  // The recordings keep their numbers when an earlier one arrives late.
   await record(chen, '1741140000000-d.mp3', '丁')
   await parse()
   await transcript(`听到甲\n${[2, 3, 4].map(waiting).join('\n')}`)
@@ -205,13 +205,13 @@ it('writes the recordings down in their places, also when the speech service was
   await lin.get(`/office/meeting/detail/${meetingId}`)
   const words = '听到乙\n听到丙\n听到丁'
   await transcript(`听到甲\n${words}`)
-  // Somebody has written meanwhile, and changed a line that was waiting.
+  // A user has edited the previous transcript, including the line of a waiting recording.
   const attachmentText = before.attachmentText.replace('听到甲', '改正').replace(waiting(3), '？')
   await save(lin, { attachmentText, before })
   await transcript('改正\n听到乙\n？\n听到丁\n听到丙')
 })
 
-it('holds up nobody with recordings that the speech service refuses, and gives them up after a day', async () => {
+it('does not let recordings wait for others that the speech service refuses, and gives these up after a day', async () => {
   const { chen, transcript, parse, setStatus, record, after, open } = await openMeeting({ speechService })
   await setStatus(chen, 1)
   await setStatus(chen, 3)
@@ -221,7 +221,7 @@ it('holds up nobody with recordings that the speech service refuses, and gives t
   await parse()
   await transcript(`${waiting(1)}\n${waiting(2)}\n听到好`)
   expect((await open(chen)).data.awaitsWords).toBe(true)
-  // Minutes are made of words.
+  // Placeholders alone are not enough text for meeting minutes.
   const contentText = `${waiting(1)}\n${waiting(2)}`
   expect((await chen.post('/office/meeting/buildMeetingResult', { contentText })).msg).toContain(
     '还没有转成文字',
@@ -232,7 +232,7 @@ it('holds up nobody with recordings that the speech service refuses, and gives t
   expect((await open(chen)).data.awaitsWords).toBe(false)
 })
 
-it('writes down what was recorded before there was a speech service, behind new recordings', async () => {
+it('transcribes recordings from before there was a speech service, after new ones', async () => {
   const { services, chen, transcript, parse, setStatus, record } = await openMeeting()
   await setStatus(chen, 1)
   await setStatus(chen, 3)
@@ -242,14 +242,14 @@ it('writes down what was recorded before there was a speech service, behind new 
   await transcript('录音1：未配置语音识别，暂无文字\n录音2：未配置语音识别，暂无文字')
   await record(chen, '1741140000003-c.mp3', '丙')
   services.settings.speechServiceUrl = speechService
-  heard.length = 0
+  transcribed.length = 0
   await createApp(services)
   await services.jobQueue.settle()
   await transcript('听到甲\n听到乙\n听到丙')
-  expect(heard).toEqual(['丙', '甲', '乙'])
+  expect(transcribed).toEqual(['丙', '甲', '乙'])
 })
 
-it('gives recordings another chance that an earlier version has given up', async () => {
+it('retries recordings that an earlier version has given up', async () => {
   const { services, lin, meetingId, save, transcript } = await openMeeting()
   meetingsOf(services).records.change(meetingId, {
     recordings: ['a', 'b'].map(name => ({ name, path: `/files/${name}.mp3`, isWritten: true }) as Recording),
@@ -262,7 +262,7 @@ it('gives recordings another chance that an earlier version has given up', async
   await transcript('听到甲\n听到乙')
 })
 
-it('invites participants at once, and tells them of changes', async () => {
+it('invites participants at once, and notifies them of changes', async () => {
   const { services, lin, meetingId, cards, save, people } = await openMeeting({
     form: { reminderStartTime: '' },
   })
@@ -287,7 +287,7 @@ it('invites participants who are added while the meeting runs', async () => {
   expect([await cards('chenyn'), await cards('sunrx')]).toEqual([['10:00'], ['10:00']])
 })
 
-it('invites nobody to memos, nor to meetings of earlier versions before their start changes', async () => {
+it('invites nobody to memos, and the participants of a meeting from an earlier version only when its start changes', async () => {
   const memo = await openMeeting({ form: { meetingType: 2 } })
   expect(await memo.cards('chenyn')).toEqual([])
   const { services, lin, meetingId, cards, save, people } = await openMeeting()
@@ -298,13 +298,13 @@ it('invites nobody to memos, nor to meetings of earlier versions before their st
   expect([await cards('chenyn'), await cards('sunrx')]).toEqual([['10:00', '11:00'], ['10:00']])
 })
 
-it('reminds everybody once of each start', async () => {
+it('reminds everybody once of each start time', async () => {
   const { services, lin, cards, save, until, people, setStatus } = await openMeeting()
   until('09:29')
   expect([await cards('linxm'), await cards('chenyn')]).toEqual([[], ['10:00']])
   until('09:30')
   expect([await cards('linxm'), await cards('chenyn')]).toEqual([['10:00'], ['10:00', '10:00']])
-  // An invitation replaces a reminder that is due.
+  // New participants get no reminder in addition to the invitation.
   await save(lin, { joinPersonList: people('chenyn', 'sunrx') })
   expect([await cards('chenyn'), await cards('sunrx')]).toEqual([['10:00', '10:00'], ['10:00']])
   await save(lin, { stime: '2025-03-05 11:00:00' })
@@ -317,13 +317,13 @@ it('reminds everybody once of each start', async () => {
   await setStatus(lin, 1)
   until('12:00')
   expect(await cards('sunrx')).toHaveLength(2)
-  const told = ['linxm', 'chenyn', 'zhaozx'].map(name => textsTo(services, name))
+  const texts = ['linxm', 'chenyn', 'zhaozx'].map(name => textsTo(services, name))
   const moves = ['10:00 的会议“排期”改到 03-05 11:00', '11:00 的会议“排期”改到 03-05 12:00']
   const out = '03-05 10:00 的会议“排期”已不需要您参加'
-  expect(told).toEqual([[], moves.map(move => `03-05 ${move}`), [out]])
+  expect(texts).toEqual([[], moves.map(move => `03-05 ${move}`), [out]])
 })
 
-it('reminds who is taken out and comes back once more, and tells them when it is cancelled', async () => {
+it('sends the card again to people who were removed and invited again, and notifies them of a cancellation', async () => {
   const { services, lin, meetingId, cards, until, save, people } = await openMeeting()
   until('09:30')
   expect(await cards('chenyn')).toHaveLength(2)
@@ -335,7 +335,7 @@ it('reminds who is taken out and comes back once more, and tells them when it is
   expect(textsTo(services, 'chenyn').at(-1)).toBe('03-05 10:00 的会议“排期”已取消')
 })
 
-it('tells who was reminded once of each new time, and that it is cancelled', async () => {
+it('after a reminder, notifies people of each new time and of a cancellation', async () => {
   const { services, lin, meetingId, cards, until, save } = await openMeeting()
   until('09:30')
   expect(await cards('zhaozx')).toHaveLength(2)
@@ -348,7 +348,7 @@ it('tells who was reminded once of each new time, and that it is cancelled', asy
   ])
 })
 
-it('says nothing of a meeting whose day is over when its host tidies up', async () => {
+it('sends no messages if the host changes a meeting after its day', async () => {
   const { services, lin, meetingId, cards, until, save, people } = await openMeeting()
   until('24:00')
   await save(lin, { stime: '2025-03-05 11:00:00', joinPersonList: people('zhaozx', 'sunrx') })
@@ -357,7 +357,7 @@ it('says nothing of a meeting whose day is over when its host tidies up', async 
   expect(['chenyn', 'zhaozx'].map(name => textsTo(services, name))).toEqual([[], []])
 })
 
-it('keeps who has left in the list, without a reminder', async () => {
+it('keeps leavers in the list of participants, but doesn’t remind them', async () => {
   const { services, lin, open, save, until, people, cards } = await openMeeting()
   services.people.leave(services.people.byUserName('zhaozx').userId)
   expect(await save(lin, { joinPersonList: people('chenyn', 'zhaozx') })).toBe(1000)
@@ -368,7 +368,7 @@ it('keeps who has left in the list, without a reminder', async () => {
   expect((await lin.post('/office/meeting/addOrUpd', form)).code).toBe(1001)
 })
 
-it('changes the meeting that it has made when its form comes again with another text', async () => {
+it('keeps one meeting when its edited form is resubmitted', async () => {
   const { company, lin, open, people } = await openMeeting()
   const plan = async (meetingName: string, sentAt: number) => {
     const response = await company.request('/api/office/meeting/addOrUpd', {
@@ -383,7 +383,7 @@ it('changes the meeting that it has made when its form comes again with another 
   expect((await open(lin, first.data)).data.meetingName).toBe('周会（改）')
 })
 
-it('goes on with the next one up when its host leaves', async () => {
+it('passes a meeting on to the successor when its host leaves the company', async () => {
   const { services, lin, chen, open, meetingId } = await openMeeting()
   const host = (await open(lin)).data.createId
   const successor = services.people.successorIdOf(host)
@@ -391,7 +391,7 @@ it('goes on with the next one up when its host leaves', async () => {
   expect((await open(chen, meetingId)).data.createId).toBe(successor)
 })
 
-it('lists what runs, then what comes next, then the latest', async () => {
+it('lists current meetings first, then the next ones, then past ones', async () => {
   const { lin, as, after } = await openMeeting()
   const zheng = as('zhengkx')
   const plan = async (meetingName: string, hours: number) =>

@@ -14,13 +14,12 @@ import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 import { receiveFile, takesFile } from '../http/uploads'
 
-/** Meetings and memos, with their recordings, transcripts and minutes. */
 export function routes(services: Services) {
   const { settings, sessions, now } = services
   const meetings = meetingsOf(services)
   const recordings = recordingsOf(services)
   new Transcriber(services, recordings)
-  const answers = new AnswerStreams({ endsUnheard: true })
+  const answers = new AnswerStreams({ stopsOnDisconnect: true })
 
   return new Hono<RouteEnv>()
     .get('/office/meeting/list', c =>

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
 
-it('shows the company to its own people only', async () => {
+it('shows the organization tree only to people of the company', async () => {
   const { as } = await openCompany()
   expect(await as().get('/todos/v1/organizing')).toMatchObject({ code: 1002 })
 
@@ -13,7 +13,7 @@ it('shows the company to its own people only', async () => {
   expect(JSON.stringify(tree)).not.toContain('唐一鸣')
 })
 
-it('sends the tree again only when somebody has changed', async () => {
+it('sends the organization tree again only after people have changed', async () => {
   const { as, app, services } = await openCompany()
   const { token } = as('chenyn')
   const ask = (tag = '') =>
@@ -26,7 +26,7 @@ it('sends the tree again only when somebody has changed', async () => {
   expect([second.status, await second.text()]).toEqual([200, expect.stringContaining('赵梓轩')])
 })
 
-it('names the people above and below someone', async () => {
+it('lists a user’s superior and subordinates', async () => {
   const { as } = await openCompany()
   const { data } = await as('linxm').get('/todos/v1/getJobPersonnelList')
   const names = (list: { userName: string }[]) => list.map(({ userName }) => userName)

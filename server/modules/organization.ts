@@ -6,28 +6,27 @@ import { ok } from '../http/responses'
 import { foundUser, type People } from '../people'
 import type { RouteEnv, Services } from '../services'
 
-const pack = promisify(gzip)
+const compress = promisify(gzip)
 
 export { migrations } from '../leavers'
 
-/** The answer with a company's tree: half a megabyte for thousands of people, a tenth of it on the line. */
-async function treeAnswer(people: People, companyId: string) {
+/** For thousands of people, the organization tree has half a megabyte, and a tenth of that if compressed. */
+async function createTreeResponse(people: People, companyId: string) {
   await people.preloadTree(companyId)
   const text = JSON.stringify({ code: 1000, msg: '操作成功', data: people.tree(companyId) })
-  const tag = `"${createHash('sha256').update(text).digest('base64url')}"`
-  return { text, tag, packed: new Uint8Array(await pack(text)) }
+  const etag = `"${createHash('sha256').update(text).digest('base64url')}"`
+  return { text, etag, compressed: new Uint8Array(await compress(text)) }
 }
 
-/** Who works in the caller's company. */
 export function routes({ people }: Services) {
-  /** By company, until somebody changes. */
-  let trees = new Map<string, ReturnType<typeof treeAnswer>>()
+  /** Cached by company until the data of people changes. */
+  let trees = new Map<string, ReturnType<typeof createTreeResponse>>()
   let changes = -1
 
   function treeOf(companyId: string) {
     if (changes !== people.changes) trees = new Map()
     changes = people.changes
-    const tree = trees.get(companyId) ?? treeAnswer(people, companyId)
+    const tree = trees.get(companyId) ?? createTreeResponse(people, companyId)
     trees.set(companyId, tree)
     return tree
   }
@@ -36,16 +35,16 @@ export function routes({ people }: Services) {
     .get('/todos/v1/organizing', async c => {
       const { userId, companyId } = c.get('user')
       if (!people.isColleague(userId, companyId)) return ok(c, people.visitorTree(userId))
-      const { text, tag, packed } = await treeOf(companyId)
-      c.header('ETag', tag)
-      // Phones keep it, and ask each time whether it still holds.
+      const { text, etag, compressed } = await treeOf(companyId)
+      c.header('ETag', etag)
+      // Phones cache the response, but ask each time whether it has changed.
       c.header('Cache-Control', 'private, no-cache')
       c.header('Vary', 'Accept-Encoding', { append: true })
-      if (c.req.header('If-None-Match') === tag) return c.body(null, 304)
+      if (c.req.header('If-None-Match') === etag) return c.body(null, 304)
       c.header('Content-Type', 'application/json')
       if (!c.req.header('Accept-Encoding')?.includes('gzip')) return c.body(text)
       c.header('Content-Encoding', 'gzip')
-      return c.body(packed)
+      return c.body(compressed)
     })
     .get('/todos/v1/getJobPersonnelList', c => {
       const { userId } = c.get('user')

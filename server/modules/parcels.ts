@@ -18,7 +18,7 @@ export const migrations = {
   },
 }
 
-/** What the courier companies have reported. The answer is text, as those companies give it. */
+/** Tracks parcels. The response contains JSON as text, like those of courier companies. */
 export function routes(services: Services) {
   const parcels = parcelsOf(services)
   return new Hono<RouteEnv>().post('/system/dict/data/expressInquiry', async c => {

@@ -3,7 +3,7 @@ import { openCompany } from '../testing'
 
 const names = (list: { nickName: string }[]) => list.map(({ nickName }) => nickName)
 
-it('finds anyone by phone number or chat account, and colleagues by name', async () => {
+it('finds all people by phone number or chat account, and colleagues by name', async () => {
   const { services, as } = await openCompany()
   const chen = as('chenyn')
   const song = services.people.persons.list().find(({ name }) => name === '宋佳宁')!
@@ -13,7 +13,7 @@ it('finds anyone by phone number or chat account, and colleagues by name', async
   expect((await chen.get('/config/v1/searchUser?phoneNumber=')).data).toEqual([])
   expect((await chen.get('/config/v1/searchUser?phoneNumber=1380000')).data).toEqual([])
 
-  // Whoever tries all numbers is stopped, also when most of them belong to nobody.
+  // The rate limit also counts numbers without an account.
   const guess = (from: number) =>
     Promise.all(
       Array.from({ length: 150 }, (_, index) =>
@@ -37,12 +37,12 @@ it('finds anyone by phone number or chat account, and colleagues by name', async
   expect(names((await search({ companyCode: 'HC', nickName: '宋' })).list)).toEqual([])
   const [me, zhao] = ['chenyn', 'zhaozx'].map(name => services.people.byUserName(name).userCode)
   services.chat.friends.befriend(me, [zhao])
-  services.chat.friends.remark(me, zhao, '测试老赵')
+  services.chat.friends.setRemark(me, zhao, '测试老赵')
   expect(names((await search({ nickName: '老赵' })).list)).toEqual(['赵子轩'])
   expect(await search({ pageNum: 2, pageSize: 8 })).toMatchObject({ count: 12, list: { length: 4 } })
 })
 
-it('keeps visitors apart from the colleagues', async () => {
+it('lists visitors separately from colleagues', async () => {
   const { as } = await openCompany()
   expect(names((await as('chenyn').get('/sys/user/v1/visitorList')).data)).toEqual(['陆思齐', '沈悦'])
   expect(names((await as('chenyn').get('/sys/user/v1/visitorList?nickName=陆')).data)).toEqual(['陆思齐'])
@@ -50,7 +50,7 @@ it('keeps visitors apart from the colleagues', async () => {
   expect(names((await as('linxm').get('/myShareUser')).data)).toEqual(['陆思齐'])
   expect((await as('chenyn').get('/myShareUser')).data).toEqual([])
   expect(JSON.stringify(await as('chenyn').get('/todos/v1/organizing'))).not.toContain('陆思齐')
-  // A visitor keeps somebody to turn to.
+  // The host's successor becomes the visitor's new host.
   await as('linxm').del('/sys/monitor/v1/online/logoutAndDel')
   expect(names((await as('zhoumy').get('/myShareUser')).data)).toEqual(['陆思齐'])
 })
@@ -58,10 +58,10 @@ it('keeps visitors apart from the colleagues', async () => {
 it.each([
   ['lusq', ['林小满']],
   ['shenyue', []],
-])('shows the visitor %s nobody of the company but their host', async (visitor, hosts) => {
+])('shows the visitor %s nobody of the company except their host', async (visitor, hosts) => {
   const { as } = await openCompany()
   const lu = as(visitor)
-  // What the colleagues have asked for must not reach them.
+  // Visitors must not get the organization tree cached for colleagues.
   await as('chenyn').get('/todos/v1/organizing')
   const [company] = (await lu.get('/todos/v1/organizing')).data
   expect(company).toMatchObject({ name: '晨光科技', type: 1 })

@@ -12,7 +12,7 @@ import { pageOf } from '../storage/records'
 import { rankByWords } from '../search'
 import type { RouteEnv, Services } from '../services'
 
-const has = (name: string, text: string) => name.toLowerCase().includes(text.trim().toLowerCase())
+const includesText = (name: string, text: string) => name.toLowerCase().includes(text.trim().toLowerCase())
 
 const userQuery = z.object({
   pageNum: z.coerce.number().optional(),
@@ -28,12 +28,12 @@ export const companyMigrations = {
   },
 }
 
-/** Finding people: colleagues by name, anyone by the number or the chat account that the caller knows. */
+/** Finds colleagues, visitors and customer service by name, and all people by phone number or chat account. */
 export function routes(services: Services) {
   const { people, search, settings, chat, rateLimiter } = services
   const worksHere = ({ userId, companyId }: SessionUser) => people.isColleague(userId, companyId)
 
-  // Their host is the only one whom they know here.
+  // Visitors only know their host, so a host who leaves needs a successor.
   inherit(services, '分享客户', people.accounts, {
     openRecords: sharedBy => ({ ownerId: undefined, where: { sharedBy, gone: false } }),
     responsibleId: ({ sharedBy = '' }) => sharedBy,
@@ -43,12 +43,16 @@ export function routes(services: Services) {
   search.add('同事', (words, user) => {
     if (!worksHere(user)) return []
     const { companyId } = user
-    const named = (name: string) => words.map(word => ({ [name]: { contains: word } }))
-    const departments = people.departments.list({ companyId, any: named('name') })
+    const containsWord = (name: string) => words.map(word => ({ [name]: { contains: word } }))
+    const departments = people.departments.list({ companyId, any: containsWord('name') })
     const found = people.accounts.list({
       companyId,
       where: { gone: false, visitor: false },
-      any: [...named('nickName'), ...named('postName'), { deptId: departments.map(({ id }) => id) }],
+      any: [
+        ...containsWord('nickName'),
+        ...containsWord('postName'),
+        { deptId: departments.map(({ id }) => id) },
+      ],
     })
     const nameOf = new Map(departments.map(({ id, name }) => [id, name]))
     const textOf = ({ nickName, postName, deptId = '' }: (typeof found)[number]) =>
@@ -60,9 +64,9 @@ export function routes(services: Services) {
     })
   })
 
-  /** The `userId` of everyone whose remark by the caller has the text in it. */
-  function remarkedAs(text: string, { userCode }: SessionUser) {
-    const friends = chat.friends.list(userCode).filter(({ remark }) => remark && has(remark, text))
+  /** Returns the ids of friends for whom the user's remark contains the text. */
+  function idsWithRemark(text: string, { userCode }: SessionUser) {
+    const friends = chat.friends.list(userCode).filter(({ remark }) => remark && includesText(remark, text))
     return friends.map(({ userID }) => parseUserCode(userID).userId)
   }
 
@@ -75,7 +79,7 @@ export function routes(services: Services) {
     new Hono<RouteEnv>()
       .get('/config/v1/searchUser', c => {
         const number = normalizePhoneNumber(c.req.query('phoneNumber') ?? '')
-        // The search field asks at each digit.
+        // The search field sends requests while people type, so most numbers are incomplete.
         if (!isPhoneNumber(number)) return ok(c, [])
         rateLimiter.count('phoneNumbers', c.get('user').userId)
         const accounts = people.accountsOfPhone(number)
@@ -91,7 +95,7 @@ export function routes(services: Services) {
           companyName: user.company?.companyName,
           deptName: user.dept?.deptName,
           postName: user.postName,
-          // Whoever has deleted their account can't be called.
+          // People who have deleted their account can't be called.
           phoneNumber: people.isActive(user.userCode) ? user.phonenumber : '',
         })
       })
@@ -99,9 +103,9 @@ export function routes(services: Services) {
         const { nickName = '', ...page } = await body(c, userQuery)
         const me = c.get('user')
         const { list, total } = worksHere(me)
-          ? people.page(me.companyId, page, nickName, remarkedAs(nickName, me))
+          ? people.page(me.companyId, page, nickName, idsWithRemark(nickName, me))
           : pageOf(
-              people.hostsOf(me.userId).filter(host => has(host.nickName, nickName)),
+              people.hostsOf(me.userId).filter(host => includesText(host.nickName, nickName)),
               page,
             )
         return ok(c, { list: list.map(foundUser), total, count: total })
@@ -110,19 +114,19 @@ export function routes(services: Services) {
         const me = c.get('user')
         if (!worksHere(me)) return ok(c, [])
         const text = c.req.query('nickName') ?? ''
-        const remarked = remarkedAs(text, me)
+        const remarked = idsWithRemark(text, me)
         const found = people
           .visitorsOf(me.companyId)
-          .filter(({ nickName, userId }) => has(nickName, text) || remarked.includes(userId))
+          .filter(({ nickName, userId }) => includesText(nickName, text) || remarked.includes(userId))
         return ok(c, found.map(foundUser))
       })
       .get('/myShareUser', c => ok(c, people.customersOf(c.get('user').userId).map(foundUser)))
       .get('/sys/department/v1/list', c =>
         ok(c, worksHere(c.get('user')) ? departments(c.get('user').companyId) : []),
       )
-      // Business cards are kept outside of this server: nobody has one here.
+      // Business cards aren't stored on this server.
       .post('/sys/usercard/userCardInfo', c => ok(c, []))
-      // No mini program sends its files here.
+      // No files arrive from the mini program in WeChat.
       .post('/mini/customer/shareTempCache', c => ok(c))
       .get('/mini/customer/pageList', c => {
         const service = people.companies.find({ where: { companyCode: settings.customerServiceCompany } })

@@ -3,7 +3,7 @@ import { toTimestamp } from '../../src/app/formatting/dateMath'
 import { settings } from '../settings'
 import { noticesTo, openCompany } from '../testing'
 
-/** Wednesday. */
+/** A Wednesday. */
 let clock = toTimestamp('2025-03-05 09:00:30')
 const now = () => clock
 const at = (moment: string) => (clock = toTimestamp(moment))
@@ -33,16 +33,16 @@ async function open(changed: Partial<typeof settings> = {}) {
   const { people } = services
   const companyId = people.byUserName('linxm').companyId
   const user = (name: string) => ({ userId: people.byUserName(name).userId })
-  const told = (name: string) =>
+  const remindersFor = (name: string) =>
     noticesTo(services, name).filter(({ description }) => description === 'periodic_task_reminded')
   const department = (name: string) => ({ deptId: people.departments.find({ where: { name } })!.id })
-  return { as, services, people, companies: [{ companyId }], user, told, department }
+  return { as, services, people, companies: [{ companyId }], user, remindersFor, department }
 }
 
-it('reminds everybody who then belongs to a department, and counts the times', async () => {
+it('reminds everybody who is in the department at that time, and counts the reminders', async () => {
   at('2025-03-05 09:00:30')
-  const { as, people, department, told, services } = await open()
-  const before = told('sunrx').length
+  const { as, people, department, remindersFor, services } = await open()
+  const before = remindersFor('sunrx').length
   const { data: periodicTaskId } = await as('linxm').post('/periodictask', {
     ...weekly,
     content: '交周报\n<b>今天</b>',
@@ -65,22 +65,22 @@ it('reminds everybody who then belongs to a department, and counts the times', a
   at('2025-03-10 09:00:01')
   await services.jobQueue.settle()
   for (const name of ['linxm', 'chenyn', 'sunrx', 'huangyt'])
-    expect(told(name).at(-1)).toEqual({
+    expect(remindersFor(name).at(-1)).toEqual({
       description: 'periodic_task_reminded',
       content: '交周报<br>&lt;b&gt;今天&lt;/b&gt;',
       linkUrl: '/subPackages/report/index',
     })
-  expect(told('zhoumy').filter(({ content }) => content.startsWith('交周报'))).toEqual([])
-  expect(told('wujj').filter(({ content }) => content.startsWith('交周报'))).toEqual([])
+  expect(remindersFor('zhoumy').filter(({ content }) => content.startsWith('交周报'))).toEqual([])
+  expect(remindersFor('wujj').filter(({ content }) => content.startsWith('交周报'))).toEqual([])
 
-  // Three Mondays later it comes once, and that was the last time.
+  // Although several Mondays have passed, only one reminder is sent.
   at('2025-03-31 12:00:00')
   expect(await read()).toMatchObject({ status: 1 })
   at('2025-04-30 12:00:00')
   await services.jobQueue.settle()
-  expect(told('sunrx')).toHaveLength(before + 2)
+  expect(remindersFor('sunrx')).toHaveLength(before + 2)
 
-  // Switched on again it begins anew; people and schedule stay, whatever the phone has sent.
+  // When a task is turned on again, its count of reminders restarts. Other changes in this request are ignored.
   const record = await read()
   const { scheduleId } = record
   await as('linxm').put('/periodictask', { ...record, remindedDepts: [], content: '旧的内容', status: 0 })
@@ -89,33 +89,33 @@ it('reminds everybody who then belongs to a department, and counts the times', a
     at(`${monday} 09:00:00`)
     await services.jobQueue.settle()
   }
-  expect(told('sunrx')).toHaveLength(before + 4)
-  expect(told('sunrx').at(-1)!.content).toContain('交周报')
+  expect(remindersFor('sunrx')).toHaveLength(before + 4)
+  expect(remindersFor('sunrx').at(-1)!.content).toContain('交周报')
 })
 
-it('reminds at once of a moment that has just passed, and never of an old one', async () => {
+it('reminds at once if the time has just passed, and refuses times that are long ago', async () => {
   at('2025-03-05 09:00:30')
-  const { as, companies, told } = await open()
+  const { as, companies, remindersFor } = await open()
   const lin = as('linxm')
   const form = { ...once, remindedCompanies: companies }
-  const before = told('hejs').length
+  const before = remindersFor('hejs').length
   const { data: periodicTaskId } = await lin.post('/periodictask', form)
-  expect(told('hejs')).toHaveLength(before + 1)
+  expect(remindersFor('hejs')).toHaveLength(before + 1)
   const sent = (await lin.get(`/periodictask/${periodicTaskId}`)).data
   expect(sent).toMatchObject({ status: 1, cronExpression: '2025-03-05 09:00:00' })
-  // Saved or switched on again it would come twice, also by way of a draft.
+  // Turning this task on again would remind people twice.
   const again = { ...form, periodicTaskId, content: '交周报和日报' }
   expect(await lin.put('/periodictask', { ...sent, status: 0 })).toMatchObject({ msg: '请选择触发时间' })
   expect(await lin.put('/periodictask', { ...again, status: 2 })).toMatchObject({ code: 1000 })
   expect(await lin.put('/periodictask', again)).toMatchObject({ msg: '请选择触发时间' })
-  expect(told('hejs')).toHaveLength(before + 1)
+  expect(remindersFor('hejs')).toHaveLength(before + 1)
 
   const draft = { ...form, status: 2, cronExpression: '2025-03-05 07:59:00' }
   expect(await lin.post('/periodictask', { ...draft, status: 0 })).toMatchObject({ msg: '请选择触发时间' })
   const { data: draftId } = await lin.post('/periodictask', draft)
   const record = (await lin.get(`/periodictask/${draftId}`)).data
   expect(await lin.put('/periodictask', { ...record, status: 0 })).toMatchObject({ msg: '请选择触发时间' })
-  expect(told('hejs')).toHaveLength(before + 1)
+  expect(remindersFor('hejs')).toHaveLength(before + 1)
 })
 
 const shared = await open()
@@ -139,7 +139,7 @@ it.each([
   expect(await shared.as('linxm').post('/periodictask', task)).toMatchObject({ code: 1001, msg })
 })
 
-it('keeps one task when its form is changed after a lost answer, until it has reminded', async () => {
+it('keeps one task when its edited form is resubmitted, until it has reminded somebody', async () => {
   at('2025-03-05 09:00:30')
   const { as, companies } = await open()
   const lin = as('linxm')
@@ -152,17 +152,17 @@ it('keeps one task when its form is changed after a lost answer, until it has re
   expect((await save(weekly)).code).toBe(1001)
 })
 
-it('writes text messages on the console of this machine alone', async () => {
+it('prints text messages on the console, but only if nobody else can reach the server', async () => {
   at('2025-03-05 09:00:30')
   const log = vi.spyOn(console, 'log').mockImplementation(() => {})
   const here = await open()
-  const [before, lin] = [here.told('chenyn').length, here.as('linxm')]
+  const [before, lin] = [here.remindersFor('chenyn').length, here.as('linxm')]
   const form = { ...once, remindedType: 3, remindedUsers: [here.user('chenyn')], remindMethod: '2' }
   await lin.post('/periodictask', form)
   expect(log).toHaveBeenCalledWith('13800000003 的短信：交周报')
   await lin.post('/periodictask', { ...form, remindMethod: '1,2' })
   expect(log).toHaveBeenCalledTimes(2)
-  expect(here.told('chenyn')).toHaveLength(before + 1)
+  expect(here.remindersFor('chenyn')).toHaveLength(before + 1)
 
   const beyond = await open({ host: '0.0.0.0' })
   const there = beyond.as('linxm')
@@ -171,12 +171,12 @@ it('writes text messages on the console of this machine alone', async () => {
     msg: '短信服务未开通，请联系管理员',
   })
   await there.post('/periodictask', { ...form, ...users, remindMethod: '1,2' })
-  expect(beyond.told('chenyn')).toHaveLength(before + 1)
+  expect(beyond.remindersFor('chenyn')).toHaveLength(before + 1)
   expect(log).toHaveBeenCalledTimes(2)
   log.mockRestore()
 })
 
-it('shows tasks to their creators and to administrators, who find them by their text, day and state', async () => {
+it('shows tasks only to their creators and to administrators, with filters for text, day and status', async () => {
   at('2025-03-05 23:30:00')
   const { as, user, services } = await open()
   const [chen, lin, boss] = ['chenyn', 'linxm', 'zhoumy'].map(as)
@@ -210,7 +210,7 @@ it('shows tasks to their creators and to administrators, who find them by their 
   await boss.del(taken)
   expect(await list()).toHaveLength(2)
 
-  // With nobody to remind it is off, and stays so.
+  // Without anybody to remind, a task is off and can't be turned on.
   const alone = { ...weekly, content: '晨会', remindedType: 3, remindedUsers: [user('sunrx')] }
   const { data: other } = await chen.post('/periodictask', alone)
   services.people.leave(user('sunrx').userId)

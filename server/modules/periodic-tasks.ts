@@ -4,7 +4,7 @@ import { periodicTasksOf } from '../periodic-tasks/periodicTasks'
 import { changedTaskForm, membersQuery, taskForm, tasksQuery } from '../periodic-tasks/requests'
 import type { RouteEnv, Services } from '../services'
 
-/** Reminders on any rhythm. Their creators and the administrators see them. */
+/** Tasks of which people are reminded once or regularly. Only their creators and administrators see them. */
 export function routes(services: Services) {
   const tasks = periodicTasksOf(services)
 

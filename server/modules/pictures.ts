@@ -3,8 +3,8 @@ import { pictures } from '../../src/app/files/pictureTable'
 import { appIcons, pictureDesigns } from '../pictures/designs'
 import { drawPicture, type Design } from '../pictures/drawPicture'
 
-/** The object id in each picture's address names it; folder and file name only read well. */
-function byObjectId() {
+/** Indexes the pictures by id, which is the last folder of their address. */
+function indexByObjectId() {
   const found = new Map<string, Design>()
   const idOf = (path: string) => path.split('/').at(-2)!
   for (const [group, entries] of Object.entries(pictures(idOf)))
@@ -13,31 +13,31 @@ function byObjectId() {
   return found
 }
 
-/** The store of the app's fixed pictures. They are drawn when first asked for. */
+/** The app's fixed pictures. Each is drawn at its first request. */
 export function pages() {
-  const stored = byObjectId()
-  const drawn = new Map<Design, string>()
+  const designsById = indexByObjectId()
+  const cache = new Map<Design, string>()
 
-  const show = (find: (path: string) => Design | undefined): Handler => {
+  const serve = (find: (path: string) => Design | undefined): Handler => {
     return (c, next) => {
       const design = find(c.req.path)
       if (!design) return next()
-      if (!drawn.has(design)) drawn.set(design, drawPicture(design))
-      return c.body(drawn.get(design)!, 200, {
+      if (!cache.has(design)) cache.set(design, drawPicture(design))
+      return c.body(cache.get(design)!, 200, {
         'Content-Type': 'image/svg+xml',
         'Cache-Control': 'public, max-age=604800',
       })
     }
   }
 
-  const named = show(path => {
+  const serveIcon = serve(path => {
     const name = path.replace(/^.*\/|\.\w+$/g, '')
     return Object.hasOwn(appIcons, name) ? appIcons[name] : undefined
   })
-  const fixed = show(path => stored.get(path.split('/').at(-2)!))
+  const servePicture = serve(path => designsById.get(path.split('/').at(-2)!))
   return new Hono()
-    .get('/oss/icon/*', named)
-    .get('/oss/clooud/*', fixed)
-    .get('/repository/article/*', fixed)
-    .get('/jod/file/*', fixed)
+    .get('/oss/icon/*', serveIcon)
+    .get('/oss/clooud/*', servePicture)
+    .get('/repository/article/*', servePicture)
+    .get('/jod/file/*', servePicture)
 }

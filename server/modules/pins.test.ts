@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
 
-it('shows a pinned message to every member until they confirm it', async () => {
+it('shows a pinned message to the other members until they confirm it', async () => {
   const { services, as } = await openCompany()
   const { chat, people } = services
   const codes = ['linxm', 'chenyn', 'tangym'].map(name => people.byUserName(name).userCode)
@@ -44,7 +44,7 @@ it('shows a pinned message to every member until they confirm it', async () => {
   expect(await pinsOf(tang)).toEqual([])
   expect(await pinsOf(lin, '')).toEqual([])
 
-  // Confirmed by the other member, it stays with whoever pinned it.
+  // After the other member has confirmed the pin, only the person who created it still sees it.
   for (const who of [lin, chen]) await who.post(`/imTopMsgRead/confirmReadTopMsg/${first.id}`)
   expect((await tang.post(`/imTopMsgRead/confirmReadTopMsg/${first.id}`)).msg).toBe('置顶消息不存在')
   expect((await pinsOf(chen)).map(({ id }: { id: string }) => id)).toEqual([second.id])
@@ -58,19 +58,19 @@ it('shows a pinned message to every member until they confirm it', async () => {
   expect(await pinsOf(chen)).toEqual([])
   expect((await chen.post('/im/topMsg/queryImTopMsgPage', { imId })).data).toEqual({ list: [], total: 0 })
 
-  // Who joins later reads nothing from before.
+  // New members see no messages from before they joined.
   say('third-message')
   await pin(chen, 'third-message')
   chat.groups.add(owner, imId, [stranger])
   expect(await pinsOf(tang)).toEqual([])
 
-  // What a leaver has pinned is the owner's to take back.
+  // After chenyn has left, the owner can unpin the message.
   await chen.del('/sys/monitor/v1/online/logoutAndDel')
   const [third] = await pinsOf(lin)
   expect((await lin.del(`/im/topMsg/${third.id}`)).code).toBe(1000)
 })
 
-it('counts a call to everyone only when the owner of the group makes it', async () => {
+it('counts a mention of everyone only if it comes from the group’s owner', async () => {
   const { services } = await openCompany()
   const { chat, people } = services
   const [owner, member, other] = ['linxm', 'chenyn', 'tangym'].map(name => people.byUserName(name).userCode)

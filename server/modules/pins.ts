@@ -7,10 +7,10 @@ const pin = z.object({ imId: z.string(), content: z.string() })
 const pinnedMessage = z.object({ ID: z.string() })
 const pinsQuery = listQuery({ imId: z.string().default('') })
 
-/** Messages that stand above a group's chat until each member has read them. */
+/** Messages pinned above a group's chat. Other members see each one until they confirm it. */
 export const routes = ({ chat: { pins } }: Services) =>
   new Hono<RouteEnv>()
-    // The chat knows the message itself and the members: only the message's id is taken from the phone.
+    // Only the message's id is taken from the phone. The rest comes from the chat's database.
     .post('/im/topMsg/addMsg', async c => {
       const { imId, content } = await body(c, pin)
       const message = pinnedMessage.safeParse(readJson(content)).data?.ID ?? ''

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
-import { exactAddress, foundPlaces, placesNear } from './places'
+import { parseAddress, parseFoundPlaces, parseNearbyPlaces } from './places'
 
 const { as } = await openCompany()
 
@@ -12,17 +12,17 @@ it.each([
   ],
   ['23.13', '113.27', { province: '广东省', city: '广州市', district: '' }],
   ['0', '0', { province: '', city: '', district: '', poiName: '0.00000,0.00000' }],
-])('names the surroundings of %s, %s', async (latitude, longitude, address) => {
+])('returns a rough address for %s, %s', async (latitude, longitude, address) => {
   const { data } = await as('linxm').get(`/places/address?latitude=${latitude}&longitude=${longitude}`)
   expect(data).toMatchObject(address)
 })
 
-it('refuses what is no position', async () => {
+it('refuses invalid positions', async () => {
   for (const query of ['', '?latitude=91&longitude=0', '?latitude=x&longitude=1'])
     expect(await as('linxm').get(`/places/address${query}`)).toMatchObject({ code: 1001 })
 })
 
-it('reads the answer of the map service, with its empty lists for empty texts', () => {
+it('reads a response of the map service with empty lists instead of empty texts', () => {
   const answer = {
     status: '1',
     regeocode: {
@@ -35,7 +35,7 @@ it('reads the answer of the map service, with its empty lists for empty texts', 
       pois: [{ name: '方恒国际中心' }, { name: '其他' }],
     },
   }
-  expect(exactAddress(answer)).toEqual({
+  expect(parseAddress(answer)).toEqual({
     province: '北京市',
     city: '',
     district: '朝阳区',
@@ -45,7 +45,7 @@ it('reads the answer of the map service, with its empty lists for empty texts', 
   })
 })
 
-it('finds cities by their name and lists what the map service knows of a place', async () => {
+it('finds cities by name, and reads the places in responses of the map service', async () => {
   const here = { latitude: 30.25, longitude: 120.16 }
   const find = async (text: string) =>
     (await as('linxm').get(`/places/search?${new URLSearchParams({ text, latitude: '0', longitude: '0' })}`))
@@ -64,11 +64,11 @@ it('finds cities by their name and lists what the map service knows of a place',
     pois: [cafe, line],
   }
   const found = { name: '湖畔咖啡', latitude: 30.251, longitude: 120.161 }
-  expect(placesNear({ regeocode }, here)).toEqual([
+  expect(parseNearbyPlaces({ regeocode }, here)).toEqual([
     { name: '', address: '浙江省杭州市上城区湖滨街道', ...here },
     { ...found, address: '浙江省杭州市上城区湖滨路 1 号' },
   ])
-  expect(foundPlaces({ tips: [{ ...cafe, district: '杭州市上城区', address: [] }, line] })).toEqual([
+  expect(parseFoundPlaces({ tips: [{ ...cafe, district: '杭州市上城区', address: [] }, line] })).toEqual([
     { ...found, address: '杭州市上城区湖畔咖啡' },
   ])
 })

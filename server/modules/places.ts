@@ -11,31 +11,30 @@ const position = z.object({
 })
 type Position = z.infer<typeof position>
 
-const farAway = 200
+const maxCityDistance = 200
 const kilometresPerDegree = 111
 
-/** The nearest city of the dictionary, and the position itself in place of a street. */
+/** Returns the nearest city within 200 km, and the coordinates instead of a street. */
 function roughAddress({ latitude, longitude }: Position): Address {
-  const away = ({ lat, lng }: { lat: number; lng: number }) =>
+  const distanceTo = ({ lat, lng }: { lat: number; lng: number }) =>
     kilometresPerDegree * Math.hypot(lat - latitude, (lng - longitude) * Math.cos((latitude * Math.PI) / 180))
   const [nearest] = regions
-    .flatMap(province => (province.child ?? []).map(city => ({ province, city, distance: away(city) })))
+    .flatMap(province => (province.child ?? []).map(city => ({ province, city, distance: distanceTo(city) })))
     .sort((one, other) => one.distance - other.distance)
-  const known = nearest.distance < farAway
-  // The children of a city with the rank of a province are its districts.
+  const isNear = nearest.distance < maxCityDistance
+  // Cities with the rank of a province, such as 北京市, contain districts.
   const isDistrict = nearest.province.name.endsWith('市')
   return {
-    province: known ? nearest.province.name : '',
-    city: known && !isDistrict ? nearest.city.name : '',
-    district: known && isDistrict ? nearest.city.name : '',
+    province: isNear ? nearest.province.name : '',
+    city: isNear && !isDistrict ? nearest.city.name : '',
+    district: isNear && isDistrict ? nearest.city.name : '',
     street: '',
     streetNum: '',
     poiName: `${latitude.toFixed(5)},${longitude.toFixed(5)}`,
   }
 }
 
-/** Cities whose name has the text. */
-function cities(text: string): NamedPlace[] {
+function findCities(text: string): NamedPlace[] {
   return regions
     .flatMap(province => (province.child ?? []).map(city => ({ province, city })))
     .filter(({ province, city }) => `${province.name}${city.name}`.includes(text))
@@ -47,21 +46,21 @@ function cities(text: string): NamedPlace[] {
     }))
 }
 
-/** The map service gives an empty list for what it does not know. */
+/** The map service sends an empty list instead of an empty text. */
 const text = z.union([z.string(), z.array(z.unknown()).transform(() => '')]).default('')
-/** "116.48,39.99". Some finds have no place of their own: bus lines, for one. */
+/** Text such as "116.48,39.99". Some results have no position, such as bus lines. */
 const location = text.transform(place => {
   const [longitude, latitude] = place.split(',').map(Number)
   return latitude ? { latitude, longitude } : undefined
 })
-const find = z.object({ name: text, district: text, address: text, location })
-type Find = z.output<typeof find>
+const foundPlace = z.object({ name: text, district: text, address: text, location })
+type FoundPlace = z.output<typeof foundPlace>
 
-const placesOf = (finds: Find[], district = ''): NamedPlace[] =>
-  finds.flatMap(({ location, name, ...place }) =>
+const placesOf = (places: FoundPlace[], district = ''): NamedPlace[] =>
+  places.flatMap(({ location, name, ...place }) =>
     location ? [{ name, address: `${place.district || district}${place.address || name}`, ...location }] : [],
   )
-const mapAnswer = z.object({
+const mapResponse = z.object({
   regeocode: z.object({
     formatted_address: text,
     addressComponent: z.object({
@@ -70,39 +69,40 @@ const mapAnswer = z.object({
       district: text,
       streetNumber: z.object({ street: text, number: text }).partial().default({}),
     }),
-    pois: z.array(find).default([]),
+    pois: z.array(foundPlace).default([]),
   }),
 })
 
-export function exactAddress(answer: unknown): Address {
-  const { addressComponent, pois } = mapAnswer.parse(answer).regeocode
+export function parseAddress(answer: unknown): Address {
+  const { addressComponent, pois } = mapResponse.parse(answer).regeocode
   const { province, city, district, streetNumber } = addressComponent
   const { street = '', number: streetNum = '' } = streetNumber
   return { province, city, district, street, streetNum, poiName: pois[0]?.name ?? '' }
 }
 
-/** The point itself, then what lies around it. */
-export function placesNear(answer: unknown, point: Position): NamedPlace[] {
-  const { addressComponent, formatted_address: address, pois } = mapAnswer.parse(answer).regeocode
+/** Returns the point itself, then places around it. */
+export function parseNearbyPlaces(answer: unknown, point: Position): NamedPlace[] {
+  const { addressComponent, formatted_address: address, pois } = mapResponse.parse(answer).regeocode
   const { province, city, district } = addressComponent
   return [{ name: '', address, ...point }, ...placesOf(pois, `${province}${city}${district}`)]
 }
 
-export const foundPlaces = (answer: unknown) => placesOf(z.object({ tips: z.array(find) }).parse(answer).tips)
+export const parseFoundPlaces = (answer: unknown) =>
+  placesOf(z.object({ tips: z.array(foundPlace) }).parse(answer).tips)
 
 const search = position.extend({ text: z.string().trim().min(1).max(100) })
 
 export function routes({ settings }: Services) {
-  /** What the map service says, or what is known here when there is none or it fails. */
-  async function ask<Answer>(
+  /** Asks the map service. Returns `fallback()` if there is none or it fails. */
+  async function askMapService<Answer>(
     path: string,
     { latitude, longitude }: Position,
     more: Record<string, string>,
     read: (answer: unknown) => Answer,
-    known: () => Answer,
+    fallback: () => Answer,
   ) {
     const { mapKey: key } = settings
-    if (!key) return known()
+    if (!key) return fallback()
     const query = new URLSearchParams({ key, location: `${longitude},${latitude}`, ...more })
     try {
       const signal = AbortSignal.timeout(5000)
@@ -110,28 +110,36 @@ export function routes({ settings }: Services) {
       return read(await answer.json())
     } catch {
       console.error('The map service fails')
-      return known()
+      return fallback()
     }
   }
-  const around = <Answer>(point: Position, read: (answer: unknown) => Answer, known: () => Answer) =>
-    ask('geocode/regeo', point, { extensions: 'all' }, read, known)
+  const reverseGeocode = <Answer>(
+    point: Position,
+    read: (answer: unknown) => Answer,
+    fallback: () => Answer,
+  ) => askMapService('geocode/regeo', point, { extensions: 'all' }, read, fallback)
 
   return new Hono<RouteEnv>()
     .get('/places/address', async c => {
       const place = position.safeParse(c.req.query())
       if (!place.success) throw new Refused('位置不正确')
-      return ok(c, await around(place.data, exactAddress, () => roughAddress(place.data)))
+      return ok(c, await reverseGeocode(place.data, parseAddress, () => roughAddress(place.data)))
     })
     .get('/places/near', async c => {
       const point = query(c, position)
-      const known = () => {
+      const fallback = () => {
         const { province, city, district } = roughAddress(point)
         return [{ name: '', address: `${province}${city}${district}`, ...point }]
       }
-      return ok(c, await around(point, answer => placesNear(answer, point), known))
+      return ok(c, await reverseGeocode(point, answer => parseNearbyPlaces(answer, point), fallback))
     })
     .get('/places/search', async c => {
       const { text: keywords, ...point } = query(c, search)
-      return ok(c, await ask('assistant/inputtips', point, { keywords }, foundPlaces, () => cities(keywords)))
+      return ok(
+        c,
+        await askMapService('assistant/inputtips', point, { keywords }, parseFoundPlaces, () =>
+          findCities(keywords),
+        ),
+      )
     })
 }

@@ -2,7 +2,6 @@ import { expect, it } from 'vitest'
 import type { ProjectListRow, ProjectPlan, WaitForMeRow } from '../../src/api/records/projects'
 import { noticesTo, openCompany, textsTo } from '../testing'
 
-/** A company on a Thursday at nine, whose people plan projects. */
 async function openOnThursday() {
   let now = new Date('2025-03-06T09:00').getTime()
   const { as, app, services } = await openCompany({ now: () => now })
@@ -61,7 +60,7 @@ async function openOnThursday() {
         const targetPlanDetailId = step?.targetPlanDetailId ?? 'missing'
         return phone.put('/target-plan/v1/updDetailStatus', { detail: '进展', targetPlanDetailId, ...report })
       },
-      told: () =>
+      notices: () =>
         noticesTo(services, userName)
           .filter(({ description }) => description === 'planTips')
           .map(({ title, type }) => `${title} ${type}`),
@@ -80,24 +79,24 @@ async function openOnThursday() {
 
 const file = JSON.stringify([{ uid: 1, name: '验收.pdf', url: `/files/${'a'.repeat(32)}.pdf`, type: 'pdf' }])
 
-it('asks the reviewers in turn, publishes, and is complete when all steps are', async () => {
+it('asks the reviewers of a project in turn, then publishes it, and completes it with its last step', async () => {
   const { user, wait } = await openOnThursday()
   const [chen, lin, zhou, zhao, wu, ma] = ['chenyn', 'linxm', 'zhoumy', 'zhaozx', 'wujj', 'mawj'].map(user)
   const id = await chen.add('换新图标', { reviewers: ['linxm', 'zhoumy'], copies: ['mawj'] })
   const states = async () =>
     Promise.all([chen, lin, zhou, zhao].map(async each => (await each.find(id))?.userType))
   expect(await states()).toEqual(['1,4', '2', '', ''])
-  expect([lin, zhou, zhao].map(({ told }) => told())).toEqual([['换新图标 0'], [], []])
+  expect([lin, zhou, zhao].map(({ notices }) => notices())).toEqual([['换新图标 0'], [], []])
   expect(await zhou.decide(id, 2)).toBe(1001)
   expect((await zhao.todo()).some(({ title }) => title === '换新图标')).toBe(false)
 
   expect(await lin.decide(id, 2)).toBe(1000)
   expect(await states()).toEqual(['1,4', '', '2', ''])
   expect((await chen.find(id))?.auditorName).toBe('周明远')
-  // The answer was lost, and the user taps again.
+  // The response was lost, and the user taps again.
   expect(await lin.decide(id, 2)).toBe(1000)
   expect(await zhou.decide(id, 2)).toBe(1000)
-  expect([chen, zhou, zhao, ma].map(({ told }) => told())).toEqual([
+  expect([chen, zhou, zhao, ma].map(({ notices }) => notices())).toEqual([
     ['换新图标 1'],
     ['换新图标 0', '换新图标 2'],
     ['换新图标 2'],
@@ -107,14 +106,14 @@ it('asks the reviewers in turn, publishes, and is complete when all steps are', 
   const bill = { income: 300, expenditure: '120.5', workingHours: 8, peopleNumber: '' }
   expect((await zhao.report(id, { schedule: 100 })).msg).toBe('请上传附件')
   await zhao.report(id, { schedule: 40, planDetailBill: [bill, { expenditure: 1 }] })
-  // An invoice alone, from a phone that has not read the 40 %.
+  // Only adds a file, from a phone that hasn't loaded the progress of 40 % yet.
   await zhao.report(id, { fileUrl: file })
   wait(5)
   await zhao.report(id, { schedule: 100, fileUrl: file, planDetailBill: [bill] })
   expect(await chen.open(id)).toMatchObject({ status: 4, schedule: 75, timePercent: 53.75, income: 600 })
   await wu.report(id, { schedule: 100, fileUrl: file })
   wait(20)
-  // The clock stands still.
+  // The elapsed time stops with the project.
   const plan = await ma.open(id)
   expect(plan).toMatchObject({ status: 6, timePercent: 53.75, isOverdue: 1, expenditure: 242, surplus: 358 })
   const [{ targetPlanDetailId }] = plan.targetPlanDetailInfoVos
@@ -123,7 +122,7 @@ it('asks the reviewers in turn, publishes, and is complete when all steps are', 
   expect((await wu.report(id, { schedule: 10 })).code).toBe(1001)
 })
 
-it('opens for those who have a part in it, also with what hangs on its steps', async () => {
+it('shows a project and the comments on its steps only to the people involved', async () => {
   const { user, services } = await openOnThursday()
   const [chen, zhao, sun] = ['chenyn', 'zhaozx', 'sunrx'].map(user)
   const id = await chen.add('内部试用', { reviewers: [] })
@@ -140,7 +139,7 @@ it('opens for those who have a part in it, also with what hangs on its steps', a
   for (const path of ['getTargetPlanInfo/' + id, 'detailHisByDetailId/' + stepId])
     expect((await sun.get(`/target-plan/v1/${path}`)).code).toBe(1001)
   expect(await sun.find(id)).toBeUndefined()
-  // Only the step's own person reports on it.
+  // Only the person responsible for a step can report on it.
   expect(
     (
       await chen.put('/target-plan/v1/updDetailStatus', {
@@ -152,7 +151,7 @@ it('opens for those who have a part in it, also with what hangs on its steps', a
   ).toBe(1001)
 })
 
-it('keeps the id that a phone gives a step, unless it means something else', async () => {
+it('keeps the id that a phone creates for a step, unless another record has it', async () => {
   const { user, idOf, step } = await openOnThursday()
   const [lin, sun] = ['linxm', 'sunrx'].map(user)
   const { data: jobId } = await lin.post('/todos/v1/add', {
@@ -170,7 +169,7 @@ it('keeps the id that a phone gives a step, unless it means something else', asy
   expect((await sun.get(`/comment/v1/getInfoBybusinessId/${jobId}`)).code).toBe(1001)
 })
 
-it('begins the review anew with each edit, and takes no decision on what the reviewer has not read', async () => {
+it('restarts the review after each edit, and refuses decisions on former versions', async () => {
   const { user, step } = await openOnThursday()
   const [chen, lin, zhou] = ['chenyn', 'linxm', 'zhoumy'].map(user)
   const id = await chen.add('预算', { reviewers: ['linxm', 'zhoumy'] })
@@ -185,7 +184,7 @@ it('begins the review anew with each edit, and takes no decision on what the rev
   expect((await chen.edit(id, '又一份')).code).toBe(1001)
 })
 
-it('keeps one project and one report when their forms are changed after a lost answer', async () => {
+it('keeps one project and one report when their edited forms are resubmitted', async () => {
   const { user, project } = await openOnThursday()
   const [chen, lin, zhao] = ['chenyn', 'linxm', 'zhaozx'].map(user)
   const form = chen.lossyForm()
@@ -211,7 +210,7 @@ it('keeps one project and one report when their forms are changed after a lost a
   expect((await lin.list({ title: '服务器' })).length).toBe(0)
 })
 
-it('tells the creator in words why a project was rejected or cancelled', async () => {
+it('tells the creator why a project was rejected or cancelled', async () => {
   const { user, services } = await openOnThursday()
   const [chen, lin] = ['chenyn', 'linxm'].map(user)
   const rejected = await chen.add('重写登录页')
@@ -222,7 +221,7 @@ it('tells the creator in words why a project was rejected or cancelled', async (
     '您发起的项目“重写登录页”审核未通过（林小满），原因：下季度再做',
     '您发起的项目“统计埋点”已被周明远取消，原因：与 BI 重复',
   ])
-  // Nobody has begun: it was not published.
+  // People responsible for steps only hear of a cancellation if the project was published.
   expect(textsTo(services, 'zhaozx')).toEqual([])
   const published = await chen.add('发布说明', { reviewers: [] })
   await user('zhaozx').report(published, { schedule: 100, fileUrl: '[{"url":"/files/a.png"}]' })
@@ -238,7 +237,7 @@ it('tells the creator in words why a project was rejected or cancelled', async (
   await user('zhoumy').put(`/target-plan/v1/delPlanById/${await chen.add('搬家')}`)
   expect(textsTo(services, 'chenyn').at(-1)).toBe('您发起的项目“搬家”已被周明远删除')
   const party = await chen.add('年会')
-  // Their turn is still to come.
+  // linxm is still a reviewer and gets no message.
   await chen.edit(party, '年会', { reviewers: ['sunrx', 'linxm'] })
   expect(textsTo(services, 'linxm').slice(-2)).toEqual([
     '项目“统计埋点”已取消，原因：与 BI 重复',
@@ -248,7 +247,7 @@ it('tells the creator in words why a project was rejected or cancelled', async (
   expect(textsTo(services, 'sunrx')).toEqual(['项目“年会”已不需要您审核'])
 })
 
-it('goes on when somebody leaves: their superior reviews and does what was theirs', async () => {
+it('passes reviews and steps of a leaver on to the superior', async () => {
   const { user, services, idOf } = await openOnThursday()
   const [chen, lin, zhou] = ['chenyn', 'linxm', 'zhoumy'].map(user)
   const published = await chen.add('发布说明', { reviewers: [] })
@@ -260,14 +259,14 @@ it('goes on when somebody leaves: their superior reviews and does what was their
   await services.jobQueue.settle()
   expect((await lin.todo()).map(({ title }) => title)).toContain('发布说明')
   expect((await lin.find(waiting))?.userType).toBe('2')
-  expect(lin.told().slice(-2)).toEqual(['发布说明 2', '灰度发布 0'])
-  // The next one is a reviewer already.
+  expect(lin.notices().slice(-2)).toEqual(['发布说明 2', '灰度发布 0'])
+  // The successor is already a reviewer.
   services.people.leave(idOf('linxm'))
   await services.jobQueue.settle()
   expect((await zhou.find(waiting))?.userType).toBe('2')
   expect(await zhou.decide(waiting, 2)).toBe(1000)
   expect((await chen.open(published)).status).toBe(4)
-  // What the creator was in charge of is the next one's, with its buttons.
+  // The successor gets the creator's project, with all permissions.
   services.people.leave(idOf('chenyn'))
   await services.jobQueue.settle()
   expect(await zhou.find(published)).toMatchObject({ createName: '周明远', principalName: '周明远' })
@@ -286,7 +285,7 @@ it.each([
   expect((await chen.edit(id, '客户端', wrong)).msg).toBe(message)
 })
 
-it('finds projects by who is in charge, type, state and tab, and counts them', async () => {
+it('finds projects by person, type, status and tab, and counts them', async () => {
   const { user, services, idOf } = await openOnThursday()
   const [chen, lin] = ['chenyn', 'linxm'].map(user)
   await chen.add('搜索改版')
@@ -308,14 +307,14 @@ it('finds projects by who is in charge, type, state and tab, and counts them', a
       ].map(found),
     ),
   ).toEqual([1, 1, 0, 1, 1, 0, 1, 0, 0])
-  // What waits for its reviewer comes before what is newer.
+  // Projects that wait for the user's review come before newer ones.
   await lin.decide(await chen.add('已通过的项目'), 2)
   expect((await lin.list({ operation: 4 }))[0].title).toBe('搜索改版')
   const counts = await lin.post('/target-plan/v1/totalGroupByStatus', { operation: 4, title: '搜索' })
   expect(counts.data).toEqual([{ status: 1, number: 1 }])
 })
 
-it('shows a plan that is a sheet on a page of its own, once', async () => {
+it('shows a spreadsheet plan on a page that opens only once', async () => {
   const { user, app } = await openOnThursday()
   const lin = user('linxm')
   const [sheet] = await lin.list({ title: '办公室搬迁' })

@@ -16,7 +16,6 @@ import { sheetPage } from '../projects/sheetPage'
 import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
-/** Projects with their reviews, the steps that people do, and what they report on them. */
 export function routes(services: Services) {
   const projects = projectsOf(services)
 
@@ -82,7 +81,7 @@ export function routes(services: Services) {
     })
 }
 
-/** For plans that are sheets: with their own looks, and without the app's rights. */
+/** Shows a project's spreadsheet on a separate page, which has no access to the app. */
 export function pages(services: Services) {
   const projects = projectsOf(services)
   return new Hono().get('/webView/targetPlanLuckySheet', c => {

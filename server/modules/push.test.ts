@@ -32,14 +32,14 @@ function person(userName: string) {
     userCode,
     token,
     write,
-    /** Writes a message and asks for notices to everyone, as the app of the sender does. */
+    /** Writes a message and asks the server to notify everybody, as the sender's app does. */
     async announce(
       conversationType: 'C2C' | 'GROUP',
       to: string,
       { from = userCode, text = '开会了', message = write(conversationType, to, text), isOlder = false } = {},
     ): Promise<number> {
       const extras = JSON.stringify({ conversationType, to, from })
-      // The names are not what the phone says.
+      // The server ignores `msgTitle`, which may be forged.
       const request = {
         alias,
         extras,
@@ -58,7 +58,7 @@ function person(userName: string) {
   }
 }
 
-/** A phone that gets notices; unless told otherwise it confirms them. */
+/** A phone that gets notices and, by default, confirms them. */
 async function phoneOf({ token }: { token: string }, confirms = true) {
   const socket = new WebSocket(`${server.url.replace('http', 'ws')}/api/jPush/connection`)
   open.add(socket)
@@ -73,7 +73,7 @@ async function phoneOf({ token }: { token: string }, confirms = true) {
   await once(socket, 'open')
   say('login', { token })
   return {
-    /** The notices that have come, once all that was on its way has arrived. */
+    /** Returns the new notices, including those on their way. */
     async notices() {
       socket.ping()
       await once(socket, 'pong')
@@ -87,7 +87,7 @@ async function phoneOf({ token }: { token: string }, confirms = true) {
 const [lin, chen, zhao, sun] = ['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(person)
 const alias: string[] = [lin, chen, zhao, sun].map(({ userCode }) => pushAlias(userCode))
 
-it('reaches the receiver alone, under the own name alone', async () => {
+it('notifies only the receiver, and only with the sender’s real name', async () => {
   const phones = await Promise.all([chen, zhao].map(one => phoneOf(one)))
   expect(await lin.announce('C2C', chen.userCode)).toBe(1000)
   expect(await lin.announce('C2C', zhao.userCode, { from: chen.userCode })).toBe(1001)
@@ -97,7 +97,7 @@ it('reaches the receiver alone, under the own name alone', async () => {
   expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['林小满 开会了'], []])
 })
 
-it('tells of what the company itself has to say, and nobody of what they did', async () => {
+it('announces notices of the company, except to the person who caused them', async () => {
   const phone = await phoneOf(chen)
   const data = { detailVo: { title: '巡检' }, reminderType: 1 }
   const notice = { to: chen.userId, description: 'workOrder_remind', data } as const
@@ -108,7 +108,7 @@ it('tells of what the company itself has to say, and nobody of what they did', a
   expect(noticesTo(services, 'chenyn').filter(({ detailVo }) => detailVo?.title === '巡检')).toHaveLength(2)
 })
 
-it('reaches the members of a group who want to hear of it', async () => {
+it('notifies only members of a group who have notices turned on', async () => {
   services.chat.groups.create(lin.userCode, {
     groupID: 'g1',
     name: '产品组',
@@ -126,7 +126,7 @@ it('reaches the members of a group who want to hear of it', async () => {
   ])
 })
 
-it('keeps what no phone has confirmed: the newest of each conversation, and all that the company says', async () => {
+it('keeps unconfirmed notices: the newest one of each conversation, and all of the company', async () => {
   const lost = await phoneOf(sun, false)
   await lin.announce('C2C', sun.userCode)
   expect(await lost.notices()).toEqual(['林小满 开会了'])
@@ -143,7 +143,7 @@ it('keeps what no phone has confirmed: the newest of each conversation, and all 
 })
 
 it.each([{ isOlder: false }, { isOlder: true }])(
-  'announces nothing that was recalled or read meanwhile, also when the sender is slow: %j',
+  'sends no notices of messages that were recalled or read in the meantime: %j',
   async ({ isOlder }) => {
     const { threads } = services.chat
     await chen.announce('C2C', sun.userCode, { text: '第一句', isOlder })
@@ -154,7 +154,7 @@ it.each([{ isOlder: false }, { isOlder: true }])(
       threads.recall(sender.userCode, message.id)
       if (sender === lin) await sender.announce('C2C', sun.userCode, { text: '说错了', message, isOlder })
     }
-    // From older apps nobody knows which of their texts it was.
+    // Older versions of the app send no message id, so a recall removes all notices from the sender.
     const expected = isOlder ? ['林小满 第一句'] : ['陈一诺 第一句', '林小满 第一句']
     expect(await (await phoneOf(sun)).notices()).toEqual(expected)
 
@@ -164,7 +164,7 @@ it.each([{ isOlder: false }, { isOlder: true }])(
   },
 )
 
-it('lets go of a phone whose session is over', async () => {
+it('disconnects a phone when its session ends', async () => {
   const phone = await phoneOf(zhao)
   expect(await phone.notices()).toEqual([])
   services.sessions.end(services.sessions.idOf(zhao.token))
@@ -172,15 +172,15 @@ it('lets go of a phone whose session is over', async () => {
   await phone.gone()
 })
 
-it('wakes nobody with what a new day brings by itself', async () => {
+it('sends no push notices for work that begins at midnight', async () => {
   let now = new Date('2025-03-04T23:50').getTime()
   const { services } = await openCompany({ now: () => now })
   await services.jobQueue.settle()
   const send = vi.spyOn(services.push, 'send')
-  const told = noticesTo(services, 'chenyn').length
+  const noticeCount = noticesTo(services, 'chenyn').length
   now = new Date('2025-03-05T00:01').getTime()
   await services.jobQueue.settle()
-  expect(noticesTo(services, 'chenyn').length).toBeGreaterThan(told)
+  expect(noticesTo(services, 'chenyn').length).toBeGreaterThan(noticeCount)
   expect(send).not.toHaveBeenCalled()
   now = new Date('2025-03-05T08:51').getTime()
   await services.jobQueue.settle()

@@ -12,14 +12,14 @@ import type { RouteEnv, Services } from '../services'
 const path = '/api/jPush/connection'
 
 /**
- * Whose phones may announce the sender's message: the receiver's, unless the sender is blocked, or those of the
- * members who want to hear of it. What was recalled or read meanwhile is no news.
+ * Returns the users who get a notice of the message: the receiver, unless the sender is blocked, or the members who
+ * have notices turned on. Recalled and read messages need none.
  */
-function hearers({ chat }: Services, { conversationType, from, to, message: ID }: NoticeExtras) {
+function recipientsOf({ chat }: Services, { conversationType, from, to, message: ID }: NoticeExtras) {
   const { threads, friends } = chat
   const isGroup = conversationType === TYPES.GROUP
   const thread = isGroup ? groupThread(to) : threadOf(from, TYPES.C2C + to)
-  // Older apps do not say which message it is.
+  // Older versions of the app don't send the message's id.
   const message = ID ? threads.byId(ID) : threads.latestMessageOf(from, thread)
   if (message?.thread !== thread || message.sender !== from || message.revoked) return []
   return threads
@@ -29,8 +29,8 @@ function hearers({ chat }: Services, { conversationType, from, to, message: ID }
     .filter(user => user !== from && (isGroup || !friends.isBlocked(user, from)))
 }
 
-/** Puts the names into a notice: what the sender's phone says of them is nothing to rely on. */
-function named({ chat }: Services, { conversationType, to }: NoticeExtras, sender: string, text: string) {
+/** Adds the names of the sender and the group, since those from the sender's phone may be forged. */
+function withNames({ chat }: Services, { conversationType, to }: NoticeExtras, sender: string, text: string) {
   if (conversationType !== TYPES.GROUP) return { title: sender, text }
   const name = `${sender}：`
   const group = chat.threads.group(groupThread(to))?.name ?? ''
@@ -45,46 +45,46 @@ const noticeForm = z.object({
   messageID: z.string().optional(),
 })
 
-export function routes(company: Services) {
+export function routes(services: Services) {
   return new Hono<RouteEnv>().post('/jPush/sendToAliasList', membersOnly, async c => {
     const { alias, extras, notificationTitle, messageID: message } = await body(c, noticeForm)
     const { userCode, nickName } = c.get('user')
     if (extras.from !== userCode) throw new Refused('只能通知自己发送的消息')
-    const about = { ...extras, message }
-    const notice = { ...named(company, extras, nickName, notificationTitle), ...about }
-    for (const hearer of hearers(company, about))
-      if (alias.includes(pushAlias(hearer))) company.push.send(hearer, notice)
+    const messageExtras = { ...extras, message }
+    const notice = { ...withNames(services, extras, nickName, notificationTitle), ...messageExtras }
+    for (const recipient of recipientsOf(services, messageExtras))
+      if (alias.includes(pushAlias(recipient))) services.push.send(recipient, notice)
     return ok(c)
   })
 }
 
-const word = z.object({
+const phoneRequest = z.object({
   id: z.number(),
   name: z.string(),
   data: z.object({ token: z.string().optional(), messageID: z.string().optional() }).optional(),
 })
 
-/** The connection over which a phone gets its notices. It says first who is signed in there. */
-export function attach(company: Services, server: Server) {
-  const { push } = company
-  acceptWebSockets(server, { path, maxFrameSize: 4096 }, (phone, letIn) => {
+/** Connections that bring notices to phones. A phone first sends the token of its session. */
+export function attach(services: Services, server: Server) {
+  const { push } = services
+  acceptWebSockets(server, { path, maxFrameSize: 4096 }, (phone, onLogin) => {
     let token = ''
     phone.on('message', text => {
-      const said = word.safeParse(readJson(String(text))).data
-      if (!said) return phone.close()
-      const { id, name, data } = said
+      const request = phoneRequest.safeParse(readJson(String(text))).data
+      if (!request) return phone.close()
+      const { id, name, data } = request
       if (name === 'login') token = data?.token ?? ''
-      // Asked each time: a session can run out while its phone is connected.
-      const user = company.people.user(company.sessions.userIdOf(token) ?? '')
+      // Checked each time, since the session may expire in the meantime.
+      const user = services.people.user(services.sessions.userIdOf(token) ?? '')
       sendItem(phone, { id, code: user ? 0 : 1 })
       if (!user) return phone.close()
       const alias = pushAlias(user.userCode)
       if (name === 'login') {
-        letIn()
-        const session = company.sessions.idOf(token)
+        onLogin()
+        const session = services.sessions.idOf(token)
         phone.on(
           'close',
-          company.sessions.onEnd(session, () => phone.close()),
+          services.sessions.onEnd(session, () => phone.close()),
         )
         push.addPhone(alias, phone)
       }

@@ -21,7 +21,7 @@ const registrationForm = companyForm.extend({
   uuid: text,
   phonenuCode: text,
 })
-/** Someone asks for a company to be registered. */
+/** A request to register a company. */
 const requestForm = z.object({
   name: text.min(1),
   user: text.min(1),
@@ -29,29 +29,29 @@ const requestForm = z.object({
   remark: z.string().max(1000),
 })
 
-/** Letters and digits of a new company's code, as its chat accounts begin. */
+/** Characters of a company's code, with which its chat accounts begin. */
 const codeLetters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 
 export function openRoutes(services: Services) {
   const { db, people } = services
   const sms = new SmsCodes(services)
   const requests = new Records<z.output<typeof requestForm>>(db, 'registrationRequest')
-  /** Not by a company that everybody has left: its founder may begin anew. */
-  const isTaken = (companyName: string) =>
+  /** Companies that everybody has left don't count, so their names can be registered again. */
+  const isNameTaken = (companyName: string) =>
     people.companies
       .list({ where: { companyName } })
       .some(({ id: companyId }) =>
         people.accounts.find({ companyId, where: { gone: false, visitor: false } }),
       )
 
-  function freeCode(): string {
+  function newCompanyCode(): string {
     const code = Array.from({ length: 6 }, () => codeLetters[randomInt(codeLetters.length)]).join('')
-    return people.companies.find({ where: { companyCode: code } }) ? freeCode() : code
+    return people.companies.find({ where: { companyCode: code } }) ? newCompanyCode() : code
   }
 
   return new Hono<RouteEnv>()
     .post('/admin/company/v1/checkCompanyCode', async c =>
-      ok(c, isTaken((await body(c, companyForm)).companyName) ? 1 : 0),
+      ok(c, isNameTaken((await body(c, companyForm)).companyName) ? 1 : 0),
     )
     .get('/getSmsCodeNew', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
     .post('/system/user/register', async c => {
@@ -67,29 +67,30 @@ export function openRoutes(services: Services) {
         throw new Refused('不能使用他人的手机号码作为账号')
       if (!isStrongPassword(password)) throw new Refused('密码强度不足')
       const checkNames = () => {
-        if (isTaken(companyName)) throw new Refused('公司名称已存在')
+        if (isNameTaken(companyName)) throw new Refused('公司名称已存在')
         const namesake = people.accounts.find({ where: { userName } })
         const isFormer = namesake?.gone && people.user(namesake.id)!.phonenumber === phonenumber
         if (namesake && !isFormer) throw new Refused('账号已存在')
       }
       checkNames()
       sms.check(phonenumber, form.phonenuCode, form.uuid)
-      const hashed = await hashPassword(password)
+      const passwordHash = await hashPassword(password)
       return change(c, () => {
-        // Somebody else may have registered meanwhile.
+        // Somebody else may have taken the name in the meantime.
         checkNames()
         const company = people.companies.insert(
-          { companyName, companyCode: freeCode(), industry, creditCode },
+          { companyName, companyCode: newCompanyCode(), industry, creditCode },
           { companyId: '' },
         )
         const scope = { companyId: company.id }
         const department = people.departments.insert({ name: '总经办' }, scope)
-        // Someone with accounts in other companies keeps one password: the latest that came with a code.
-        // Whoever has none may be the next owner of the number: the WeChat account of the last one opens nothing.
-        const [known] = people.accountsOfPhone(phonenumber)
-        if (known) changePassword(services, known.personId, hashed)
-        const person = { name: nickName, phonenumber, avatar: '', password: hashed }
-        const personId = known?.personId ?? people.persons.insert(person, { companyId: '' }).id
+        // People have one password for all companies, so this one replaces the old one. If all accounts with this
+        // phone number were deleted, it may have a new owner. A new person is created, so that the former owner can't
+        // sign in with WeChat.
+        const [existingAccount] = people.accountsOfPhone(phonenumber)
+        if (existingAccount) changePassword(services, existingAccount.personId, passwordHash)
+        const person = { name: nickName, phonenumber, avatar: '', password: passwordHash }
+        const personId = existingAccount?.personId ?? people.persons.insert(person, { companyId: '' }).id
         people.accounts.insert(
           { personId, userName, nickName, deptId: department.id, postName: '管理员' },
           scope,

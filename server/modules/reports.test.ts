@@ -2,7 +2,6 @@ import { expect, it } from 'vitest'
 import type { QuestionForm, ReportSummary } from '../../src/api/records/reports'
 import { noticesTo, openCompany } from '../testing'
 
-/** A company on a Thursday at nine, whose people write reports. */
 async function openOnThursday() {
   let now = new Date('2025-03-06T09:00').getTime()
   const { as, app, services } = await openCompany({ now: () => now })
@@ -48,14 +47,14 @@ async function openOnThursday() {
 
 const titles = (list: ReportSummary[]) => list.map(({ title }) => title)
 
-it('shows a report to its writer and receivers, with who has read and discussed it', async () => {
+it('lists a report for its author and receivers, and counts readers and comments', async () => {
   const { user, to, services } = await openOnThursday()
   const [chen, lin, zhao, sun] = ['chenyn', 'linxm', 'zhaozx', 'sunrx'].map(user)
   const { data: id } = await chen.add('登录改版完成', { carbon: to('zhaozx', 'linxm') })
   const shown = async (reader: typeof chen) => titles(await reader.list()).includes('登录改版完成')
   expect(await Promise.all([chen, lin, zhao, sun].map(shown))).toEqual([true, true, true, false])
 
-  // Its card was forwarded to a colleague.
+  // A colleague has forwarded the report's card to sunrx.
   for (const reader of [chen, lin, lin, sun]) expect((await reader.open(id)).data.nickName).toBe('陈一诺')
   const comment = await lin.post('/comment/v1/reply', { businessId: id, content: '很好' })
   expect(noticesTo(services, 'chenyn')).toContainEqual({
@@ -73,7 +72,7 @@ it('shows a report to its writer and receivers, with who has read and discussed 
     commentNumber: 2,
     browseNumber: 2,
   })
-  // Another company, and a guest of this one.
+  // Users of other companies and visitors can't open the report.
   for (const name of ['hanxue', 'shenyue']) expect((await user(name).open(id)).code).toBe(1001)
   const guest = user('shenyue')
   expect((await guest.open((await guest.add('合作进展')).data)).data.nickName).toBe('沈悦')
@@ -81,7 +80,7 @@ it('shows a report to its writer and receivers, with who has read and discussed 
   expect((await chen.list())[0].carbon).toBe('赵子轩（已离职）,林小满')
 })
 
-it('keeps drafts to their writer, and what was submitted as it is', async () => {
+it('shows drafts only to their author, and refuses changes to submitted reports', async () => {
   const { user, to, services, wait } = await openOnThursday()
   const [chen, lin] = [user('chenyn'), user('linxm')]
   const { data: id } = await chen.add('支付联调记录', { operation: 1 })
@@ -93,13 +92,13 @@ it('keeps drafts to their writer, and what was submitted as it is', async () => 
   expect((await lin.edit(id, '别人的草稿')).code).toBe(1001)
 
   wait(1)
-  const told = () =>
+  const notices = () =>
     ['linxm', 'zhaozx', 'chenyn'].flatMap(name =>
       noticesTo(services, name).filter(notice => notice.id === id),
     )
-  expect(told()).toEqual([])
+  expect(notices()).toEqual([])
   expect((await chen.edit(id, '支付联调完成', { carbon: to('zhaozx', 'linxm', 'chenyn') })).data).toBe(id)
-  expect(told()).toMatchObject(
+  expect(notices()).toMatchObject(
     Array(2).fill({ title: '支付联调完成', typeName: '日报', reporterName: '陈一诺' }),
   )
   expect(await drafts()).toEqual([])
@@ -111,7 +110,7 @@ it('keeps drafts to their writer, and what was submitted as it is', async () => 
   expect((await chen.edit(id, '支付联调再改')).msg).toBe('该汇报已提交，不能再修改')
 })
 
-it('stands once, with the last text, when answers get lost, until somebody has read it', async () => {
+it('keeps one report when its edited form is resubmitted, until somebody has read it', async () => {
   const { user } = await openOnThursday()
   const [chen, lin] = [user('chenyn'), user('linxm')]
   const saving = chen.lossyForm()
@@ -150,7 +149,7 @@ it.each([
   expect((await user('chenyn').add('客户端日报', wrong)).msg).toBe(message)
 })
 
-it('starts a report with the receivers of the last one', async () => {
+it('suggests the receivers of the last report for the next one', async () => {
   const { user, to } = await openOnThursday()
   const sun = user('sunrx')
   const defaults = async () => (await sun.post('/report-logic/report/v1/defaultData')).data
@@ -164,7 +163,7 @@ it('starts a report with the receivers of the last one', async () => {
   })
 })
 
-it('offers forms by post, checks the answers and shows them to who gave them', async () => {
+it('offers question forms by position, checks the answers, and shows them only to their author', async () => {
   const { user } = await openOnThursday()
   const chen = user('chenyn')
   const offered = async (userName: string) =>
@@ -199,7 +198,7 @@ it('offers forms by post, checks the answers and shows them to who gave them', a
   expect((await results(user('linxm').userId)).code).toBe(1001)
 })
 
-it('lists a long report by its beginning', async () => {
+it('shows the beginning of long reports in lists', async () => {
   const { user } = await openOnThursday()
   const content = `<p>1 &lt; 2</p>${'<p>很长的汇报</p>'.repeat(2000)}`
   await user('chenyn').add('公司年度经营', { content })
@@ -208,7 +207,7 @@ it('lists a long report by its beginning', async () => {
   expect(listed.content.length).toBeLessThan(1000)
 })
 
-it('opens a report of another kind on a page of its own, once', async () => {
+it('shows a report from another client on a web page that opens only once', async () => {
   const { user, app: company } = await openOnThursday()
   const picture = `/files/${'ab'.repeat(16)}.png`
   const content = `<p>季度数据</p><img src="http://10.0.0.9:5180${picture}"><script>alert(1)</script>`
@@ -217,9 +216,9 @@ it('opens a report of another kind on a page of its own, once', async () => {
   const page = await company.request(address)
   const text = await page.text()
   expect(text).toContain('季度数据')
-  // Its writer reached the server under another address.
+  // The picture's address is now relative, since phones may reach the server at different addresses.
   expect(text).toContain(`src="${picture}"`)
-  // Without scripts, and apart from the app.
+  // The page can't run scripts, and has no access to the app.
   expect(page.headers.get('Content-Security-Policy')).toMatch(/^sandbox (?!.*allow-(scripts|same-origin))/)
   expect(await (await company.request(address)).text()).toContain('页面已失效')
   expect((await user('hanxue').get(`/report-logic/report/v1/getWebPage/${id}`)).code).toBe(1001)

@@ -11,7 +11,6 @@ import { seedForms, seedReports } from '../reports/seed'
 import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
-/** What people report, and the question forms that they fill in with it. */
 export function routes(services: Services) {
   const reports = reportsOf(services)
   const questions = questionFormsOf(services)
@@ -54,8 +53,8 @@ export function routes(services: Services) {
     .get('/question/form/getQuestionForm/:id', c => ok(c, questions.get(c.get('user'), c.req.param('id'))))
     .post('/question/form/result/submit', async c => {
       const { questionFormId, questionFormResultDetailList } = await body(c, answersForm)
-      const submit = (former?: string) =>
-        questions.submit(c.get('user'), questionFormId, questionFormResultDetailList, former)
+      const submit = (savedId?: string) =>
+        questions.submit(c.get('user'), questionFormId, questionFormResultDetailList, savedId)
       return change(c, () => submit(), { onResubmit: submit })
     })
     .get('/question/reslut/getQuestionFormPageResult', c => {
@@ -66,7 +65,7 @@ export function routes(services: Services) {
     })
 }
 
-/** For reports that are written elsewhere: with their own looks, and without the app's rights. */
+/** Web pages of reports, to which some chat cards link. They have no access to the app. */
 export function pages(services: Services) {
   const reports = reportsOf(services)
   return new Hono().get('/webView/workReport', c => {

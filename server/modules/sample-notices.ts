@@ -9,27 +9,27 @@ import { administrator } from '../../src/api/records/chat'
 import type { RouteEnv, Services } from '../services'
 import { isLoopback } from '../settings'
 
-/** What a sample may name: a colleague who receives it or could have sent it. */
+/** People for the samples: the receiver, and a colleague who could have sent the notice. */
 export interface SamplePeople {
   receiver: SessionUser
   sender: SessionUser
 }
 
 /**
- * Business notices by their kind, each variant once, as the features send them. A text is the `data` itself,
- * and what has an `extension` the whole payload. Each file of `notices/` exports some as `notices`.
+ * Samples of business notices by kind, one for each variant: the `data` of a notice, or an object with its `data` and
+ * `extension`. Each file in `notices/` exports some as `notices`.
  */
 export type SampleNotices = (
   people: SamplePeople,
   recordOf: FindRecord,
 ) => Partial<Record<NoticeName, (object | string)[]>>
 
-/** The newest record of a kind that the receiver may see: its id is what a tap on the notice opens. */
+/** Returns the newest record of a kind for which `fits` is true. A tap on the notice opens this record. */
 type FindRecord = <T>(kind: string, fits?: (record: T) => boolean) => (T & { id: string }) | undefined
 
 const folder = new URL('../notices/', import.meta.url)
 const files = readdirSync(folder).filter(file => file.endsWith('.ts'))
-const lists = await Promise.all(
+const sampleLists = await Promise.all(
   files.map(async file => ((await import(new URL(file, folder).href)) as { notices: SampleNotices }).notices),
 )
 
@@ -40,15 +40,14 @@ const payloadOf = (sample: object | string) => {
     : { data: JSON.stringify(sample) }
 }
 
-const order = z.object({
-  /** The user name of a sample person, or the name of a group. */
+const sendForm = z.object({
+  /** A user name, or the name of a group. */
   to: z.string().default('linxm'),
   from: z.string().default(administrator),
-  /** All kinds when it is missing. */
   kind: z.string().optional(),
 })
 
-/** `npm run notices` has sample notices sent in anybody's name: only while nobody else reaches the server. */
+/** `npm run notices` sends sample notices in anybody's name, so this only works if nobody else can reach the server. */
 export function openRoutes(services: Services) {
   const { settings, people, chat } = services
   const routes = new Hono<RouteEnv>()
@@ -63,35 +62,35 @@ export function openRoutes(services: Services) {
       .map(({ id, data }) => ({ ...(JSON.parse(data) as T), id }))
       .find(fits)
 
-  const find = (userName: string) => {
+  const findUser = (userName: string) => {
     const account = people.accounts.find({ where: { userName } })
     return account && people.user(account.id)
   }
 
   return routes.post('/development/notices', async c => {
-    const { to, from, kind } = await body(c, order)
-    const sender = from === administrator ? undefined : find(from)
+    const { to, from, kind } = await body(c, sendForm)
+    const sender = from === administrator ? undefined : findUser(from)
     if (!sender && from !== administrator) throw new Refused(`Nobody is called ${from}`)
-    const receiver = find(to)
+    const receiver = findUser(to)
     const member = receiver ?? sender ?? people.byUserName('linxm')
     const group = receiver ? undefined : chat.groups.list(member.userCode).find(({ name }) => name === to)
     if (!receiver && !group) throw new Refused(`No person and no group of ${member.userName} is called ${to}`)
 
     const names = { receiver: member, sender: sender ?? people.byUserName('chenyn') }
-    const sent = lists
+    const payloads = sampleLists
       .flatMap(list => Object.entries(list(names, recordOf)))
       .filter(([description]) => !kind || description === kind)
       .flatMap(([description, samples]) => samples.map(sample => ({ description, ...payloadOf(sample) })))
     return change(c, () => {
-      for (const payload of sent)
-        chat.put({
+      for (const payload of payloads)
+        chat.sendCard({
           ...payload,
           from: sender?.userCode,
           to: group?.groupID ?? member.userCode,
           conversationType: group ? TYPES.GROUP : TYPES.C2C,
           isQuiet: true,
         })
-      return sent.length
+      return payloads.length
     })
   })
 }

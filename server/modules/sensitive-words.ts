@@ -16,12 +16,11 @@ export const migrations = {
 
 const form = z.object({ checkText: z.string().default(''), checkType: z.string().max(20).default('内容') })
 
-/** What may not be published. */
 export function routes(services: Services) {
   const words = wordsOf(services)
   return new Hono<RouteEnv>().post('/sensitive/workds/check', async c => {
     const { checkText, checkType } = await body(c, form)
-    // Titles and comments are no HTML: what looks like a tag there is read too.
+    // Titles and comments aren't HTML, so text that looks like a tag is checked too.
     const texts = [checkText, textOfHtml(checkText)].map(text => text.replaceAll(/\s/g, ''))
     const found = words.list().filter(({ word }) => texts.some(text => text.includes(word)))
     if (found.length) throw new Refused(`${checkType}含有敏感词：${found.map(({ word }) => word).join('、')}`)

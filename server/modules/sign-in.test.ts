@@ -35,7 +35,7 @@ async function start(changed: Partial<typeof settings> = {}) {
   return { as, withToken, app, stranger, signIn, sendCode, whoIs, wait: (ms: number) => (time += ms) }
 }
 
-it('opens a session for the right password and captcha only', async () => {
+it('starts a session only with the right password and captcha', async () => {
   const { signIn, whoIs, stranger } = await start()
   for (const name of ['chenyn', '13800000003', '\u202d+86 138 0000 0003\u202c'])
     expect(await whoIs((await signIn(name)).data)).toBe('chenyn')
@@ -54,7 +54,7 @@ it('opens a session for the right password and captcha only', async () => {
   expect([first.code, second.code]).toEqual([1000, 1001])
 })
 
-it('takes an SMS code once, in time, and for the number it was sent to', async () => {
+it('accepts an SMS code once, for a limited time, and only for its phone number', async () => {
   const { stranger, sendCode, whoIs, wait } = await start()
   const signIn = (username: string, uuid: string, code = 'KERN', companyId?: string) =>
     stranger.post('/login', { username, password: '', code, uuid, loginType: 2, companyId })
@@ -77,7 +77,7 @@ it('takes an SMS code once, in time, and for the number it was sent to', async (
   expect((await signIn(phoneOfLin, late)).code).toBe(1001)
 })
 
-it('slows down those who guess, whether or not the account is known', async () => {
+it('limits guesses, whether or not the account exists', async () => {
   const { stranger, signIn, sendCode, wait } = await start()
   for (const name of ['chenyn', 'nobody']) {
     const answers = await Promise.all(Array.from({ length: 11 }, () => signIn(name, 'wrong')))
@@ -107,18 +107,18 @@ it('slows down those who guess, whether or not the account is known', async () =
   expect((await stranger.get('/selectMoreCompany/chenyn')).data).toEqual([])
 })
 
-it('opens a session for guests with the account of a visitor, never with a colleague’s', async () => {
+it('starts a session for guests with the account of a visitor, but never with a colleague’s', async () => {
   const { stranger, whoIs } = await start()
   const enter = (username: string, password = settings.password) =>
     stranger.post('/loginDebug', { username, password, code: '', uuid: '', loginType: 0 })
   expect((await enter('chenyn')).msg).toBe('账号或密码错误')
-  // More readers come in one day than anybody may guess.
+  // Only wrong passwords count towards the limit, not successful sign-ins.
   for (let reader = 0; reader < 12; reader++) expect(await whoIs((await enter('lusq')).data)).toBe('lusq')
   for (let tries = 0; tries < 10; tries++) expect((await enter('lusq', 'wrong')).msg).toBe('账号或密码错误')
   expect((await enter('lusq')).msg).toMatch('操作过于频繁')
 })
 
-/** A server behind a proxy, which names the address of each guest. */
+/** Opens a server behind a proxy, which sends the address of each guest. */
 async function startForGuests() {
   const { app, signIn } = await start({ publicUrl: 'https://office.example' })
   async function enter(from: string, username: string, password = settings.password) {
@@ -132,23 +132,23 @@ async function startForGuests() {
   return { signIn, enter }
 }
 
-it('lets hundreds read at once who share an address', async () => {
+it('lets hundreds of guests with the same address sign in at once', async () => {
   const { enter } = await startForGuests()
   await enter('10.0.0.1', 'lusq')
   const answers = await Promise.all(Array.from({ length: 300 }, () => enter('10.0.0.1', 'lusq')))
   expect(new Set(answers.map(({ code }) => code))).toEqual(new Set([1000]))
 })
 
-it('takes all addresses of one line for one when somebody guesses', async () => {
+it('limits guesses by IPv6 network, not by address', async () => {
   const { enter } = await startForGuests()
   for (let tries = 0; tries < 10; tries++) await enter(`2001:db8::2:0:0:${tries}`, 'lusq', 'wrong')
   expect((await enter('2001:db8:0:0:3::1', 'lusq')).msg).toMatch('操作过于频繁')
   expect(await enter('2001:db8:0:1::1', 'lusq')).toMatchObject({ code: 1000 })
 })
 
-it('has neither colleagues nor other guests wait for somebody who guesses', async () => {
+it('does not let colleagues or other guests wait while somebody guesses', async () => {
   const { signIn, enter } = await startForGuests()
-  // The first one waits for the keys.
+  // The first sign-in takes longer, since the server creates its keys.
   await signIn('chenyn')
   let guessed = 0
   const guesses = Array.from({ length: 40 }, (_, index) =>
@@ -163,7 +163,7 @@ it('has neither colleagues nor other guests wait for somebody who guesses', asyn
   await Promise.all(guesses)
 })
 
-it('lets guests read, and change nothing for the others who share their account', async () => {
+it('lets guests read, but not change anything for others who share their account', async () => {
   const { as, stranger, withToken, whoIs } = await start()
   const guest = withToken(
     (await stranger.post('/loginDebug', { username: 'lusq', password: settings.password })).data,
@@ -181,7 +181,7 @@ it('lets guests read, and change nothing for the others who share their account'
   expect((await as('lusq').post('/marked/key/v1/add', { content: 'x', source: 4 })).code).toBe(1000)
 })
 
-it('moves a session only to companies of the same person', async () => {
+it('switches only between companies of the same person', async () => {
   const { as, whoIs } = await start()
   const companyOf = async (userName: string) => (await as(userName).get('/getInfo')).data.user.companyId
   const elsewhere = { companyId: await companyOf('songjn') }
@@ -189,7 +189,7 @@ it('moves a session only to companies of the same person', async () => {
   expect(await as('chenyn').post('/switchCompany', elsewhere)).toMatchObject({ code: 1001 })
 })
 
-it('binds a WeChat account to the phone number that was proven', async () => {
+it('binds a WeChat account to the phone number after a code was sent there', async () => {
   const { as, stranger, sendCode, whoIs } = await start()
   const weChat = (accessToken = 'wechat-of-lin') =>
     stranger.post('/weixin/appWxinLogin', { appOpenId: '', accessToken })
@@ -212,12 +212,12 @@ it('binds a WeChat account to the phone number that was proven', async () => {
   const { clientId } = choice.value[1]
   expect(await whoIs((await stranger.post('/autoBindLogin', { clientId })).data)).toBe('linxm.hc')
   expect((await stranger.post('/autoBindLogin', { clientId })).code).toBe(1001)
-  // Deleted on another phone meanwhile.
+  // The user has deleted this account in the meantime.
   await as('linxm').del('/sys/monitor/v1/online/logoutAndDel')
   expect((await stranger.post('/autoBindLogin', choice.value[0])).code).toBe(1001)
 })
 
-it('sets the password of everyone who proves the phone number, and signs them out everywhere', async () => {
+it('resets the password of all accounts with a phone number, and ends their sessions', async () => {
   const { as, stranger, sendCode, signIn, whoIs } = await start()
   const sessions = [as('linxm'), as('linxm.hc'), as('chenyn')]
   const reset = async (code: string, password = 'New word') =>
@@ -240,7 +240,7 @@ it('sets the password of everyone who proves the phone number, and signs them ou
   ])
 })
 
-it('deletes an account and leaves its people with the next superior', async () => {
+it('deletes an account, and gives its subordinates to the next superior', async () => {
   const { as, stranger, signIn, sendCode } = await start()
   const lin = as('linxm')
   expect((await lin.del('/sys/monitor/v1/online/logoutAndDel')).code).toBe(1000)
@@ -249,7 +249,7 @@ it('deletes an account and leaves its people with the next superior', async () =
   expect((await signIn('linxm.hc')).code).toBe(1000)
   const { data } = await as('chenyn').get('/todos/v1/getJobPersonnelList')
   expect(data.superiorPersonnel).toMatchObject([{ userName: '周明远' }])
-  // Without an account left a new password would open nothing.
+  // The last account with this number is gone, so a new password would be useless.
   await as('linxm.hc').del('/sys/monitor/v1/online/logoutAndDel')
   const form = { username: phoneOfLin, code: 'KERN', uuid: await sendCode(phoneOfLin), password: 'New word' }
   expect(await stranger.post('/resetPwd', form)).toMatchObject({ msg: '该手机号尚未注册' })
@@ -285,7 +285,7 @@ it('registers a company with its first administrator', async () => {
   expect(await taken()).toBe(1)
   const { data: token } = await signIn('xiayuanshan', 'Yuanshan1')
 
-  // Who was alone in it and has left may register it again, under the same name. Nobody else gets that.
+  // After everybody has left, the founder may register the company again. Nobody else gets the account name.
   const weChat = () => stranger.post('/weixin/appWxinLogin', { accessToken: fixed.weChatTestIdentity })
   const proof = { phone: phonenumber, code: 'KERN', uuid: await sendCode(phonenumber) }
   await stranger.post('/weixin/appBindPhone', { ...proof, appOpenid: (await weChat()).data.value })
@@ -296,6 +296,6 @@ it('registers a company with its first administrator', async () => {
   const again = { ...form, password: 'Yuanshan2', uuid: await sendCode(phonenumber) }
   expect(await stranger.post('/system/user/register', again)).toMatchObject({ code: 1000 })
   expect((await signIn('xiayuanshan', 'Yuanshan2')).code).toBe(1000)
-  // The phone number may have another owner by now.
+  // The phone number may have a new owner, so the link to the WeChat account is gone.
   expect((await weChat()).data.type).toBe(1)
 })

@@ -30,13 +30,13 @@ const guestForm = z.object({ username: text, password: z.string().max(1024) })
 const resetForm = z.object({ username: text, code: text, uuid: text, password: z.string() })
 const weChatForm = z.object({ accessToken: z.string().min(1).max(512) })
 const bindForm = z.object({ appOpenid: text, phone: text, code: text, uuid: text })
-const offeredForm = z.object({ clientId: text })
+const companyChoiceForm = z.object({ clientId: text })
 const switchForm = z.object({ companyId: z.coerce.string() })
 
-/** Guests from one address who wait for each other: the last one for five seconds. */
-const mostGuests = 100
+/** Per client address. The last guest in the queue waits for about five seconds. */
+const maxQueuedGuests = 100
 
-const begin = (c: Context<RouteEnv>, work: () => unknown) => change(c, work, { hasToken: true })
+const startSession = (c: Context<RouteEnv>, work: () => unknown) => change(c, work, { hasToken: true })
 
 export function openRoutes(services: Services) {
   const { people, sessions, oneTimeCodes, rateLimiter, settings } = services
@@ -47,7 +47,7 @@ export function openRoutes(services: Services) {
     companyName: people.companies.get(companyId)!.companyName,
   })
 
-  /** Whoever proved who they are is signed in, or chooses the company first. */
+  /** Starts a session, or lets people with several accounts choose the company first. */
   const signInOrChoose = (accounts: Stored<Account>[]): WeChatSignIn =>
     accounts.length === 1
       ? { type: 2, value: sessions.start(accounts[0].id) }
@@ -59,25 +59,25 @@ export function openRoutes(services: Services) {
           })),
         }
 
-  /** Refuses who does not know the password of an account, whether or not there is one, and slows down guessing. */
-  async function prove(
+  /** Throws if the password is wrong or there is no such account. Limits the number of attempts. */
+  async function checkPassword(
     c: Context,
     username: string,
     account: Stored<Account> | undefined,
     password: string,
-    fitsWith = verifyPassword,
+    verify = verifyPassword,
   ) {
-    const whose = account?.personId ?? username.toLowerCase()
-    const from = `${whose} ${clientAddress(c, settings)}`
-    rateLimiter.count('password', from)
-    rateLimiter.count('passwordAnywhere', whose)
-    const expected = () => account && people.persons.get(account.personId)?.password
-    const held = expected()
-    const fits = await fitsWith(password, held)
-    // The password may have been changed meanwhile, or the account deleted.
-    if (!account || !fits || held !== expected() || people.user(account.id)!.hasLeft)
+    const personKey = account?.personId ?? username.toLowerCase()
+    const attemptKey = `${personKey} ${clientAddress(c, settings)}`
+    rateLimiter.count('password', attemptKey)
+    rateLimiter.count('passwordAnywhere', personKey)
+    const currentHash = () => account && people.persons.get(account.personId)?.password
+    const checkedHash = currentHash()
+    const isCorrect = await verify(password, checkedHash)
+    // The password may have been changed or the account deleted in the meantime.
+    if (!account || !isCorrect || checkedHash !== currentHash() || people.user(account.id)!.hasLeft)
       throw new Refused('账号或密码错误')
-    rateLimiter.reset('password', from)
+    rateLimiter.reset('password', attemptKey)
     return account
   }
 
@@ -93,41 +93,46 @@ export function openRoutes(services: Services) {
     .get('/getSmsCode', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
     .get('/selectMoreCompany/:name', c => {
       rateLimiter.count('companies', clientAddress(c, settings))
-      // There is nothing to choose from a single one, so nobody learns where someone works.
+      // People with a single company have nothing to choose, so nobody learns where they work.
       const companies = people.accountsNamed(c.req.param('name').trim()).map(companyOf)
       return ok(c, companies.length > 1 ? companies : [])
     })
     .post('/login', async c => {
       const { username, password, code, uuid, loginType, companyId } = await body(c, loginForm)
-      const chosen = (accounts: Stored<Account>[]) =>
+      const inChosenCompany = (accounts: Stored<Account>[]) =>
         accounts.find(account => !companyId || account.companyId === companyId)
 
       if (loginType === 2) {
         sms.check(username, code, uuid)
-        const account = chosen(people.accountsOfPhone(username))
+        const account = inChosenCompany(people.accountsOfPhone(username))
         if (!account) throw new Refused('该手机号尚未注册')
-        return begin(c, () => sessions.start(account.id))
+        return startSession(c, () => sessions.start(account.id))
       }
 
       if (!oneTimeCodes.redeem('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
         throw new Refused('图片验证码错误或已失效')
-      const account = await prove(c, username, chosen(people.accountsNamed(username)), password)
-      return begin(c, () => sessions.start(account.id))
+      const account = await checkPassword(
+        c,
+        username,
+        inChosenCompany(people.accountsNamed(username)),
+        password,
+      )
+      return startSession(c, () => sessions.start(account.id))
     })
     .post('/loginDebug', async c => {
-      // For readers of a shared page. The password stands in the app, so it opens no colleague's account.
+      // For readers of shared pages. The app contains this password, so it must not open a colleague's account.
       const { username, password } = await body(c, guestForm)
       const guest = people.accountsNamed(username).find(({ visitor }) => visitor)
-      // Whoever guesses holds up no readers elsewhere.
+      // Each address has its own queue, so guessing passwords doesn't delay guests with other addresses.
       const queue = `guests from ${clientAddress(c, settings)}`
-      // With this code the page offers to try again.
-      if (queueLength(queue) >= mostGuests) throw new Refused('访问人数较多，请稍后再试', 500)
+      // With code 500, the article page offers to try again.
+      if (queueLength(queue) >= maxQueuedGuests) throw new Refused('访问人数较多，请稍后再试', 500)
       const { id, personId } = await runInQueue(queue, () =>
-        prove(c, username, guest, password, verifyGuestPassword),
+        checkPassword(c, username, guest, password, verifyGuestPassword),
       )
-      // All guests are one person.
+      // All guests share one account, so many sign-ins are no sign of guessing.
       rateLimiter.reset('passwordAnywhere', personId)
-      return begin(c, () => sessions.startForGuest(id))
+      return startSession(c, () => sessions.startForGuest(id))
     })
     .post('/resetPwd', async c => {
       const { username, code, uuid, password } = await body(c, resetForm)
@@ -136,17 +141,17 @@ export function openRoutes(services: Services) {
       const [account] = people.accountsOfPhone(username)
       if (!account) throw new Refused('该手机号尚未注册')
       const { personId } = account
-      const hashed = await hashPassword(password)
+      const passwordHash = await hashPassword(password)
       rateLimiter.reset('password', `${personId} ${clientAddress(c, settings)}`)
       rateLimiter.reset('passwordAnywhere', personId)
-      return change(c, () => changePassword(services, personId, hashed))
+      return change(c, () => changePassword(services, personId, passwordHash))
     })
     .post('/weixin/appWxinLogin', async c => {
       const { accessToken } = await body(c, weChatForm)
       const weChatId = await loadWeChatId(accessToken, settings)
       const person = people.persons.find({ where: { weChatId } })
       const accounts = person ? people.accountsOf(person.id) : []
-      return begin(c, () =>
+      return startSession(c, () =>
         accounts.length
           ? signInOrChoose(accounts)
           : { type: 1, value: oneTimeCodes.issue('weChat', weChatId) },
@@ -159,19 +164,19 @@ export function openRoutes(services: Services) {
       if (!accounts.length) throw new Refused('该手机号尚未注册')
       const weChatId = oneTimeCodes.redeem('weChat', appOpenid)
       if (!weChatId) throw new Refused('微信登录已失效，请重试')
-      return begin(c, () => {
-        const former = people.persons.find({ where: { weChatId } })
-        if (former) people.persons.change(former.id, { weChatId: undefined })
+      return startSession(c, () => {
+        const previousPerson = people.persons.find({ where: { weChatId } })
+        if (previousPerson) people.persons.change(previousPerson.id, { weChatId: undefined })
         people.persons.change(accounts[0].personId, { weChatId })
         return signInOrChoose(accounts)
       })
     })
     .post('/autoBindLogin', async c => {
-      const { clientId } = await body(c, offeredForm)
+      const { clientId } = await body(c, companyChoiceForm)
       const userId = oneTimeCodes.redeem('company', clientId)
-      // The account may be deleted before its company is chosen.
+      // The account may be deleted before the user chooses a company.
       if (!userId || people.user(userId)!.hasLeft) throw new Refused('登录已失效，请重新登录')
-      return begin(c, () => sessions.start(userId))
+      return startSession(c, () => sessions.start(userId))
     })
     .delete('/session/:id', c => change(c, () => sessions.end(c.req.param('id'))))
 }
@@ -200,7 +205,7 @@ export function routes({ people, sessions, chat, settings }: Services) {
       const { personId } = people.accounts.get(c.get('user').userId)!
       const account = people.accountsOf(personId).find(account => account.companyId === companyId)
       if (!account) throw new Refused('您不在该公司')
-      return begin(c, () => sessions.start(account.id, c.get('token')))
+      return startSession(c, () => sessions.start(account.id, c.get('token')))
     })
     .delete('/sys/monitor/v1/online/logoutAndDel', c => {
       const { userId, userCode } = c.get('user')

@@ -20,7 +20,7 @@ const openWith = (speechServiceUrl?: string) => openCompany({ settings: { ...set
 const sound = () => new File(['sound'], 'a.m4a')
 const recordings = (folder: string) => readdirSync(folder).filter(name => name.includes('.m4a'))
 
-it('hands a recording to the speech service and keeps nothing of it', async () => {
+it('transcribes a recording and deletes it', async () => {
   for (const [address, answer] of [
     [speechService, { code: 1000, data: '听到：sound' }],
     [undefined, { code: 1001, msg: '公司尚未开通语音识别' }],
@@ -31,7 +31,7 @@ it('hands a recording to the speech service and keeps nothing of it', async () =
   }
 })
 
-it('writes down a voice message, which stays', async () => {
+it('transcribes a voice message and keeps it', async () => {
   const { as, services } = await openWith(speechService)
   const chen = as('chenyn')
   const { data: path } = await chen.upload('/storage/v1/uploadAvatar', sound())

@@ -12,7 +12,7 @@ const voice = z.object({ fileUrl: storedPath })
 
 export const routes = (services: Services) =>
   new Hono<RouteEnv>()
-    /** Voice input: the recording is not kept. */
+    /** Voice input. */
     .post('/office/meeting/recordingToText', takesFile, async c => {
       const { path } = await receiveFile(c, services)
       try {
@@ -21,7 +21,7 @@ export const routes = (services: Services) =>
         await rm(join(services.filesFolder, basename(path)), { force: true })
       }
     })
-    /** A voice message of the chat, by its address. */
+    /** Voice messages of the chat. */
     .post('/cozeAgents/voiceToText', async c => {
       const { fileUrl } = await body(c, voice)
       return ok(c, JSON.stringify({ data: { text: await transcribe(fileUrl, services) } }))

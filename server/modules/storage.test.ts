@@ -60,13 +60,13 @@ it.each([
   expect(Buffer.from(await file.arrayBuffer())).toEqual(Buffer.from(content))
 })
 
-it('serves a file under a path that ends in its name', async () => {
+it('serves a file at an address that ends with its name', async () => {
   const { data } = await store('content', '报价单.txt')
   const file = await app.request(`${data}/${encodeURIComponent('报价单 (1), 折扣5%.txt')}`)
   expect([file.status, await file.text()]).toEqual([200, 'content'])
 })
 
-it('lets players jump', async () => {
+it('sends parts of a file, so that players can seek', async () => {
   const { data } = await store('0123456789', 'voice.m4a')
   const part = await app.request(data, { headers: { Range: 'bytes=3-5' } })
   expect([part.status, await part.text(), part.headers.get('Content-Range')]).toEqual([
@@ -76,7 +76,7 @@ it('lets players jump', async () => {
   ])
 })
 
-it('serves nothing but stored files', async () => {
+it('serves only stored files', async () => {
   for (const path of [
     '/files/..%2Fcompany.db',
     '/files/',
@@ -87,14 +87,14 @@ it('serves nothing but stored files', async () => {
     expect((await app.request(path)).status, path).toBe(404)
 })
 
-it('takes large forms only where files are stored', async () => {
+it('accepts large forms only for uploads', async () => {
   const large = new File([new Uint8Array(5 * 1024 * 1024)], 'large.pdf')
   const lin = as('linxm')
   expect(await lin.upload('/im/topMsg/queryUnReadImTopMsg', large)).toMatchObject({ msg: '内容过大' })
   expect(await lin.upload('/storage/v1/uploadAvatar', large)).toMatchObject({ code: 1000 })
 })
 
-it('refuses a form without a file, cut short or with a book beside the file, and leaves nothing behind', async () => {
+it('refuses a form without a file, an incomplete one, and one with a long text, and stores nothing', async () => {
   const before = readdirSync(services.filesFolder)
   const { token } = as('linxm')
   const forms = [

@@ -14,8 +14,8 @@ export const routes = (services: Services) =>
     return change(c, () => path, { isMinor: true })
   })
 
-/** A text's MIME type says how it is written. */
-async function typeOf(path: string) {
+/** For text files, the type includes the encoding. */
+async function contentTypeOf(path: string) {
   const type = lookup(path) ?? 'application/octet-stream'
   if (type !== 'text/plain') return type
   const file = await open(path)
@@ -31,7 +31,7 @@ const storedName = /^[0-9a-f]{32}(_\d+x\d+)?(\.\w+)?$/
 
 export const pages = ({ filesFolder }: Services) =>
   new Hono()
-    // Behind it may stand what people call the file.
+    // `shownName` is the file's original name.
     .use('/files/:name/:shownName?', async (c, next) =>
       storedName.test(c.req.param('name')) ? next() : c.text('文件不存在', 404),
     )
@@ -40,12 +40,12 @@ export const pages = ({ filesFolder }: Services) =>
       (c, next) =>
         serveStatic({
           root: filesFolder,
-          // `serveStatic` finds nothing when the name behind it has a "," or a "%".
+          // `serveStatic` doesn't find files if `shownName` contains a "," or "%".
           path: c.req.param('name'),
           async onFound(path, c) {
-            const type = await typeOf(path)
+            const type = await contentTypeOf(path)
             c.header('Content-Type', type)
-            // What is downloaded when opened still shows as a picture in pages.
+            // Pages can show pictures in spite of `attachment`.
             c.header('Content-Disposition', isHarmless(type) ? 'inline' : 'attachment')
             c.header('Accept-Ranges', 'bytes')
             c.header('Cache-Control', 'private, max-age=31536000, immutable')

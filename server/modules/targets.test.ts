@@ -43,7 +43,7 @@ const list = async (asker: Asker, query = '') =>
   (await asker.get(`/targetplanv2/targetplan/list?pageSize=100&${query}`)).data.list as TargetPlanV2[]
 const add = async (asker: Asker, target: object) =>
   (await asker.post('/targetplanv2/targetplan', target)).data as string
-/** Saves what a form makes of the target that it has loaded. */
+/** Saves a target as the form does, together with the version that it has loaded. */
 const save = (asker: Asker, loaded: TargetPlanV2, changes: object) =>
   asker.put('/targetplanv2/targetplan', { ...loaded, ...changes, loaded })
 
@@ -55,16 +55,16 @@ const progressOf = async (asker: Asker, id: string) =>
   (await asker.get(`/targetplanv2/executeRecord/list?targetPlanId=${id}`)).data.list as TargetExecuteRecord[]
 const check = (asker: Asker, { targetPlanExecuteRecordId }: TargetExecuteRecord, status: number) =>
   asker.put('/targetplanv2/executeRecord/check', { targetPlanExecuteRecordId, status })
-const told = (userName: string, title: string) =>
+const noticeTypesFor = (userName: string, title: string) =>
   noticesTo(services, userName)
     .filter(notice => notice.description === 'newTargetPlan' && notice.title === title)
     .map(({ type }) => type)
 
-/** What of a tree's stored places, sums and states is not what follows from the others. */
-const astray = (rootId: string) =>
+/** Returns the targets of a tree whose stored position, sum or status is wrong. */
+const wrongTargets = (rootId: string) =>
   outdatedTargets(targetsOf(services).records.list({ where: { rootId }, isOldestFirst: true }))
 
-it('breaks a target down over several levels and units, and adds up what was checked', async () => {
+it('breaks a target down over several levels and units, and sums up the progress that was checked', async () => {
   const root = await add(zhou, {
     ...form('产品上线', 'linxm', { amountUnit: percent, targetAmount: 90, sprintAmount: 100 }),
     subTargetPlans: [
@@ -75,7 +75,7 @@ it('breaks a target down over several levels and units, and adds up what was che
   const [client, docs] = (await open(lin, root)).subTargetPlans
   expect([client.nodeType, client.ratioTargetAmount, docs.nodeType]).toEqual([2, 60, 1])
 
-  // The head of a part breaks it down further, and is not told of it.
+  // The person responsible for a subtarget breaks it down further, and gets no notice of that.
   await save(chen, await open(chen, client.targetPlanId), {
     subTargetPlans: [form('列表页', 'huangyt', { amountUnit: pieces })],
   })
@@ -86,10 +86,10 @@ it('breaks a target down over several levels and units, and adds up what was che
     countPath: client.targetPlanId,
     createBy: '陈一诺',
   })
-  expect([told('huangyt', '列表页'), told('chenyn', '列表页')]).toEqual([[1], []])
+  expect([noticeTypesFor('huangyt', '列表页'), noticeTypesFor('chenyn', '列表页')]).toEqual([[1], []])
 
   await report(huang, pages.targetPlanId, 30)
-  expect(told('chenyn', '列表页')).toEqual([2])
+  expect(noticeTypesFor('chenyn', '列表页')).toEqual([2])
   await add(chen, form('更新的目标', 'chenyn'))
   const [waiting] = await list(chen)
   expect(waiting).toMatchObject({ title: '列表页', checkNum: 1, totalFinishAmount: 0 })
@@ -102,7 +102,7 @@ it('breaks a target down over several levels and units, and adds up what was che
   expect((await check(chen, record, 2)).msg).toBe('该进度已审核')
   await report(huang, pages.targetPlanId, 5)
   await check(chen, (await progressOf(chen, pages.targetPlanId))[0], 3)
-  expect(told('huangyt', '列表页')).toEqual([3, 1])
+  expect(noticeTypesFor('huangyt', '列表页')).toEqual([3, 1])
 
   expect((await report(chen, client.targetPlanId, 70)).msg).toBe('请输入比例目标')
   await report(chen, client.targetPlanId, 70, 55)
@@ -122,7 +122,7 @@ it('breaks a target down over several levels and units, and adds up what was che
   ])
 })
 
-it('keeps the sums right when work is taken back, parts are removed and units change', async () => {
+it('keeps the sums right when progress is reduced, subtargets are removed and units change', async () => {
   const root = await add(zhou, {
     ...form('季度', 'linxm', { isNeedCheck: 1 }),
     subTargetPlans: [form('华东', 'chenyn', { isNeedCheck: 1 }), form('华南', 'zhaozx', { isNeedCheck: 1 })],
@@ -146,7 +146,7 @@ it('keeps the sums right when work is taken back, parts are removed and units ch
   ])
   await report(huang, city.targetPlanId, -10.1)
   expect((await sums())[0]).toEqual([114.2, 3])
-  expect(astray(root)).toEqual([])
+  expect(wrongTargets(root)).toEqual([])
 
   await save(huang, await open(huang, city.targetPlanId), { targetAmount: 90 })
   expect((await open(huang, city.targetPlanId)).status).toBe(3)
@@ -158,10 +158,10 @@ it('keeps the sums right when work is taken back, parts are removed and units ch
     [20.2, 2],
     [4, 2],
   ])
-  expect(astray(root)).toEqual([])
+  expect(wrongTargets(root)).toEqual([])
 })
 
-it('lets two people edit one target at once', async () => {
+it('lets two people edit a target at the same time', async () => {
   const parts = ['甲', '乙', '丙'].map(title => form(title, 'chenyn', future))
   const root = await add(zhou, { ...form('共同编辑', 'linxm'), subTargetPlans: parts })
   const [first, second] = [await open(zhou, root), await open(lin, root)]
@@ -186,7 +186,7 @@ it('lets two people edit one target at once', async () => {
   expect(lost.msg).toBe('“乙二”已被删除，请移除后重试')
 })
 
-it('saves and cancels hundreds of parts, in their order', async () => {
+it('saves and cancels hundreds of subtargets, in their order', async () => {
   const titles = Array.from({ length: 120 }, (_, index) => `第${index}家门店`)
   const parts = titles.map(title => form(title, 'mawj', future))
   const root = await add(zhou, { ...form('门店', 'linxm', future), subTargetPlans: parts })
@@ -194,7 +194,7 @@ it('saves and cancels hundreds of parts, in their order', async () => {
   expect(loaded.subTargetPlans.map(({ title }) => title)).toEqual(titles)
   const later = loaded.subTargetPlans.map(part => ({ ...part, endTime: '2025-03-20 23:59:59' }))
   await save(zhou, loaded, { subTargetPlans: [...later, form('新店', 'mawj', future)] })
-  expect(titles.map(title => told('mawj', title))).toEqual(titles.map(() => [1]))
+  expect(titles.map(title => noticeTypesFor('mawj', title))).toEqual(titles.map(() => [1]))
   await zhou.put('/targetplanv2/targetplan/cancel', { targetPlanId: root })
   const { subTargetPlans: all } = await open(zhou, root)
   expect(new Set(all.map(({ status, endTime }) => `${status} ${endTime}`))).toEqual(
@@ -202,7 +202,7 @@ it('saves and cancels hundreds of parts, in their order', async () => {
   )
 })
 
-it('keeps what forms lock, and takes along what was broken down no longer', async () => {
+it('ignores changes to locked fields, and removes subtargets that have not begun when subtargets are turned off', async () => {
   const root = await add(zhou, {
     ...form('下周', 'linxm', future),
     subTargetPlans: [form('未开始', 'chenyn', future), form('已开始', 'zhaozx')],
@@ -222,13 +222,13 @@ it('keeps what forms lock, and takes along what was broken down no longer', asyn
   expect((await open(zhou, root)).subTargetPlans.map(({ title }) => title)).toEqual(['早已开始'])
 })
 
-it('takes the amounts that open up when the only part that has begun is taken out', async () => {
+it('accepts new amounts when the only subtarget that has begun is removed', async () => {
   const root = await add(zhou, { ...form('改版', 'linxm'), subTargetPlans: [form('旧页面', 'chenyn')] })
   await save(zhou, await open(zhou, root), { targetAmount: 80, subTargetPlans: [] })
   expect(await open(zhou, root)).toMatchObject({ targetAmount: 80, subTargetPlans: [] })
 })
 
-it('follows the dates, also in the filter, and cancels with all below that has not begun', async () => {
+it('takes the status of a target from its dates, also in filters, and cancels it with all subtargets that have not begun', async () => {
   const root = await add(chen, {
     ...form('到期', 'zhaozx', future),
     subTargetPlans: [form('下级', 'huangyt', future)],
@@ -255,11 +255,11 @@ it('follows the dates, also in the filter, and cancels with all below that has n
   ).toEqual([2, 0, 0])
 })
 
-it('tells those who lose a target of it, once each', async () => {
+it('sends one message to each person who loses targets', async () => {
   const people = ['zhoumy', 'linxm', 'chenyn', 'zhaozx', 'huangyt']
   const texts = () => people.map(userName => textsTo(services, userName))
   let before = texts()
-  const news = () => {
+  const newTexts = () => {
     const now = texts()
     const fresh = now.map((all, index) => all.slice(before[index].length))
     before = now
@@ -277,11 +277,11 @@ it('tells those who lose a target of it, once each', async () => {
   const [show, place, , begun] = loaded.subTargetPlans
   await save(chen, await open(chen, show.targetPlanId), { subTargetPlans: [form('合唱', 'zhaozx', future)] })
   await save(zhou, loaded, { subTargetPlans: [show, { ...place, headUserId: idOf('zhaozx') }, begun] })
-  expect(news()).toEqual([[], [], ['周明远已将目标“场地”转给他人负责'], [], ['周明远删除了目标“抽奖”']])
+  expect(newTexts()).toEqual([[], [], ['周明远已将目标“场地”转给他人负责'], [], ['周明远删除了目标“抽奖”']])
 
   const cancel = () => zhao.put('/targetplanv2/targetplan/cancel', { targetPlanId: root })
   expect([(await cancel()).code, (await cancel()).code]).toEqual([1000, 1001])
-  expect(news()).toEqual([
+  expect(newTexts()).toEqual([
     ['赵子轩取消了目标“年会”、“节目”、“场地”'],
     ['赵子轩取消了目标“年会”'],
     ['赵子轩取消了目标“节目”、“合唱”'],
@@ -290,7 +290,7 @@ it('tells those who lose a target of it, once each', async () => {
   ])
 })
 
-it('shows a tree to its people and to administrators only', async () => {
+it('shows a target tree only to its people and to administrators', async () => {
   const root = await add(zhou, { ...form('保密', 'zhoumy'), subTargetPlans: [form('一部分', 'chenyn')] })
   expect(await open(chen, root)).toMatchObject({ title: '保密' })
   for (const other of [zhao, visitor, as('songjn')]) {
@@ -304,27 +304,27 @@ it('shows a tree to its people and to administrators only', async () => {
   expect((await zhou.post('/targetplanv2/targetplan', form('外人', 'songjn'))).code).toBe(1001)
 })
 
-it('tells nobody of a part that another target has', async () => {
+it('sends no notices of subtargets that belong to another target', async () => {
   const other = await open(lin, await add(lin, form('预算', 'zhaozx')))
   const own = await open(chen, await add(chen, form('招聘', 'chenyn')))
-  const before = told('zhaozx', '预算')
+  const before = noticeTypesFor('zhaozx', '预算')
   const withOther = { ...own, subTargetPlans: [other] }
   expect((await save(chen, withOther, {})).code).toBe(1000)
-  expect(told('zhaozx', '预算')).toEqual(before)
+  expect(noticeTypesFor('zhaozx', '预算')).toEqual(before)
 })
 
-it('has progress checked by the superior of whoever has left', async () => {
+it('lets the superior of a leaver check progress', async () => {
   const root = await add(chen, { ...form('交接', 'wujj'), subTargetPlans: [form('子项', 'liusy')] })
   const [part] = (await open(chen, root)).subTargetPlans
   await report(as('liusy'), part.targetPlanId, 20)
   services.people.leave(idOf('wujj'))
   await services.jobQueue.settle()
-  expect(told('linxm', '子项')).toEqual([2])
+  expect(noticeTypesFor('linxm', '子项')).toEqual([2])
   const [record] = await progressOf(lin, part.targetPlanId)
   expect(record.checkUserName).toBe('林小满')
   expect((await check(lin, record, 2)).code).toBe(1000)
 
-  // Whoever becomes the head above is not asked about their own work, nor told of another's to repeat.
+  // Nobody has to check their own progress. If progress is rejected, the person now responsible is notified.
   await report(as('liusy'), part.targetPlanId, 5)
   await save(chen, await open(chen, root), { headUserId: idOf('liusy') })
   expect(await open(chen, part.targetPlanId)).toMatchObject({ totalFinishAmount: 25 })
@@ -333,14 +333,14 @@ it('has progress checked by the superior of whoever has left', async () => {
   const whole = await open(chen, root)
   await save(chen, whole, { subTargetPlans: [{ ...whole.subTargetPlans[0], headUserId: idOf('mawj') }] })
   await check(lin, (await progressOf(lin, part.targetPlanId))[0], 3)
-  expect([told('liusy', '子项'), told('mawj', '子项')]).toEqual([
+  expect([noticeTypesFor('liusy', '子项'), noticeTypesFor('mawj', '子项')]).toEqual([
     [1, 1],
     [3, 1],
   ])
-  expect(astray(root)).toEqual([])
+  expect(wrongTargets(root)).toEqual([])
 })
 
-it('keeps one target, one part and one report when their forms are changed after a lost answer', async () => {
+it('keeps one target, one subtarget and one report when their edited forms are resubmitted', async () => {
   const adding = chen.lossyForm()
   const addRoot = (title: string) =>
     adding.post('/targetplanv2/targetplan', form(title, 'chenyn', { isNeedCheck: 1 }))
@@ -359,7 +359,7 @@ it('keeps one target, one part and one report when their forms are changed after
   }
   const [part, ...others] = (await open(chen, root)).subTargetPlans
   expect([part.title, others]).toEqual(['华南', []])
-  // The head was told of the first.
+  // The person responsible was already notified of the subtarget, so retries keep its id.
   expect(ids).toEqual([part.targetPlanId, part.targetPlanId])
 
   const reporter = (asker: Asker, targetPlanId: string) => {
@@ -375,5 +375,5 @@ it('keeps one target, one part and one report when their forms are changed after
   expect((await checked(7)).code).toBe(1001)
   expect(await open(chen, root)).toMatchObject({ totalFinishAmount: 46 })
   expect((await addRoot('续约')).code).toBe(1001)
-  expect(astray(root)).toEqual([])
+  expect(wrongTargets(root)).toEqual([])
 })

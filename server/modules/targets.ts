@@ -14,7 +14,6 @@ import {
 import { seedTargets } from '../targets/seed'
 import { targetsOf } from '../targets/targets'
 
-/** Targets, the targets that they are broken down into, and the progress on them. */
 export function routes(services: Services) {
   const targets = targetsOf(services)
   return new Hono<RouteEnv>()

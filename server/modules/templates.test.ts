@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
 
-it('offers texts by what they are for and by name, the company’s own and those of all', async () => {
+it('finds text templates of the company and of all companies by purpose and name', async () => {
   const chen = (await openCompany()).as('chenyn')
   const own = await chen.get('/template/v1/pageTemplateConfig?businessType=0&templateName=周&pageNum=1')
   expect(own.data).toMatchObject({ total: 1, list: [{ name: '周工作汇报', classify: 1 }] })

@@ -6,13 +6,12 @@ import { Records } from '../storage/records'
 import { communityTemplates, companyTemplates } from '../seed/templates'
 import type { RouteEnv, Services } from '../services'
 
-/** A text to start with. What the community shares belongs to no company. */
+/** A sample text that users edit. Templates for all companies have an empty company id. */
 interface Template {
   name: string
-  /** What it is written for: a report (0), a welcome (1), a post (2), … */
+  /** Purpose of the text: 0 report, 1 onboarding, 2 job description, … */
   businessType: number
   content: string
-  /** Whom it fits within its company, from 1. */
   classify?: CompanyTemplate['classify']
   industryName?: string
 }
@@ -29,7 +28,7 @@ export const migrations = {
 export const companyMigrations = {
   'company templates'(services: Services, companyId: string) {
     const templates = templatesOf(services)
-    // Companies of the first version have them.
+    // Companies created by the first version already have templates.
     if (!templates.count({ companyId }))
       for (const template of companyTemplates) templates.insert(template, { companyId })
   },
@@ -43,7 +42,7 @@ const templatesQuery = listQuery({
 export function routes(services: Services) {
   const templates = templatesOf(services)
 
-  const find = (c: Context<RouteEnv>, companyId: string) => {
+  const findPage = (c: Context<RouteEnv>, companyId: string) => {
     const { templateName, businessType, ...page } = query(c, templatesQuery)
     return templates.page(page, {
       companyId,
@@ -54,7 +53,7 @@ export function routes(services: Services) {
 
   return new Hono<RouteEnv>()
     .get('/template/v1/pageTemplateConfig', c => {
-      const { list, total } = find(c, c.get('user').companyId)
+      const { list, total } = findPage(c, c.get('user').companyId)
       return ok(c, {
         list: list.map((template): CompanyTemplate => ({
           id: template.id,
@@ -66,7 +65,7 @@ export function routes(services: Services) {
       })
     })
     .get('/templateConfig/community/templateCommunityQueryList', c => {
-      const { list, total } = find(c, '')
+      const { list, total } = findPage(c, '')
       return ok(c, {
         list: list.map((template): CommunityTemplate => ({
           templateCommunityId: template.id,

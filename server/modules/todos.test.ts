@@ -22,7 +22,6 @@ async function openTodos() {
     return {
       ...api,
       list,
-      /** The task with this content, as a list shows it. */
       task: async (content = '写发布说明') => (await list({ content }))[0],
       hints: () => noticesTo(services, userName).flatMap(({ hint }) => hint ?? []),
       add: (to: string[], more: object = {}, { post } = api) =>
@@ -45,7 +44,7 @@ async function openTodos() {
   return { services, idOf, phone, wait: (hours: number) => (clock += hours * hour) }
 }
 
-it('brings a to-do to its people, and what they report to its sender', async () => {
+it('notifies the receivers of a to-do, and its sender of their reports', async () => {
   const { phone, idOf, services } = await openTodos()
   const [lin, chen, wu, he] = ['linxm', 'chenyn', 'wujj', 'hejs'].map(phone)
   await lin.add(['chenyn', 'wujj'])
@@ -65,7 +64,7 @@ it('brings a to-do to its people, and what they report to its sender', async () 
     userList: [{ nickName: '陈一诺' }, { nickName: '吴俊杰' }],
   })
 
-  // Each receiver may remind the others; nobody else knows of it.
+  // Receivers may remind each other. Other people can't even see the to-do.
   const remind = { jobId: others.jobId, desc: '今天要发' }
   expect(await wu.post('/todos/v1/remind', remind)).toMatchObject({ code: 1001 })
   expect(await chen.post('/todos/v1/remind', remind)).toMatchObject({ code: 1000 })
@@ -77,7 +76,7 @@ it('brings a to-do to its people, and what they report to its sender', async () 
   expect(await lin.post('/todos/v1/remind', remind)).toMatchObject({ msg: '负责人已离职' })
 })
 
-it('reminds with the beginning of a long text', async () => {
+it('shortens long texts in reminders', async () => {
   const { phone, services } = await openTodos()
   await phone('linxm').add(['chenyn'], { content: '😀'.repeat(300) })
   expect(noticesTo(services, 'chenyn').at(-1)).toMatchObject({
@@ -86,7 +85,7 @@ it('reminds with the beginning of a long text', async () => {
   })
 })
 
-it('knows when a to-do is late, until its sender gives more time', async () => {
+it('marks a to-do as overdue after its end, until its sender changes the time', async () => {
   const { phone, wait } = await openTodos()
   const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(phone)
   await lin.add(['chenyn', 'wujj'])
@@ -110,7 +109,7 @@ it('knows when a to-do is late, until its sender gives more time', async () => {
   expect(await statuses()).toEqual([5, 5])
 })
 
-it('keeps a job that is cancelled or done until its sender sets it going again', async () => {
+it('keeps a to-do cancelled or finished for a receiver, until the sender continues it', async () => {
   const { phone } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)
   await lin.add(['chenyn'])
@@ -123,11 +122,11 @@ it('keeps a job that is cancelled or done until its sender sets it going again',
   await lin.report(jobId, 0, 2, { oldStatus: 4 })
   expect(await status()).toBe(2)
   expect(chen.hints().slice(1)).toEqual(['工单已取消', '请继续处理工单'])
-  // The sender's page still shows what held before the report.
+  // The sender's page shows an outdated status, so nothing changes.
   await chen.report(jobId, 100)
   await lin.report(jobId, 30, 2, { oldStatus: 2 })
   expect(await status()).toBe(3)
-  // It is not done after all.
+  // The sender continues a to-do that the receiver has finished.
   await lin.report(jobId, 100, 2, { oldStatus: 3 })
   expect(await status()).toBe(2)
   expect(chen.hints().at(-1)).toBe('请继续处理工单')
@@ -136,12 +135,12 @@ it('keeps a job that is cancelled or done until its sender sets it going again',
   await lin.report((await own()).jobId, 100, 3)
   await lin.report((await own()).jobId, 100, 2, { oldStatus: 3 })
   expect(await own()).toMatchObject({ status: 2, schedule: 100 })
-  // An earlier version reports that it is done without all of its progress.
+  // Earlier versions of the app can report a to-do as finished with less than 100 %.
   await chen.report(jobId, 40, 3)
   expect((await lin.task()).agencyJobMergeVos[0]).toMatchObject({ status: 3, schedule: 100 })
 })
 
-it('lets its sender add people once and delete what nobody has begun', async () => {
+it('lets the sender add people once, and remove people who have not begun', async () => {
   const { phone, idOf, services } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)
   await lin.add(['chenyn'])
@@ -160,9 +159,9 @@ it('lets its sender add people once and delete what nobody has begun', async () 
   })
   expect(await chen.del(`/todos/v1/remove/${jobIds[1]}`)).toMatchObject({ code: 1001 })
   await lin.del(`/todos/v1/remove/${jobIds[1]}`)
-  const told = ['lusq', 'chenyn'].map(name => textsTo(services, name))
-  expect(told).toEqual([['工单“写发布说明”已删除，无需继续处理'], []])
-  // What is done to a job that is gone hits no other.
+  const texts = ['lusq', 'chenyn'].map(name => textsTo(services, name))
+  expect(texts).toEqual([['工单“写发布说明”已删除，无需继续处理'], []])
+  // Cancelling the to-do for the removed person fails, and the other receiver keeps it.
   expect(await lin.set(jobIds[1], 4)).toMatchObject({ code: 1001 })
   expect((await lin.task()).agencyJobMergeVos).toMatchObject([{ jobId: jobIds[0], status: 2 }])
   await chen.report(jobIds[0], 0, 1)
@@ -170,7 +169,7 @@ it('lets its sender add people once and delete what nobody has begun', async () 
   expect(await lin.task()).toBeUndefined()
 })
 
-it('shows the first receivers the proof that came with the task, until they bring their own', async () => {
+it('shows the files of the task to its first receivers, until they add their own', async () => {
   const { phone, idOf } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)
   const voucher = JSON.stringify([
@@ -186,7 +185,7 @@ it('shows the first receivers the proof that came with the task, until they brin
   expect(shown).toEqual(['', voucher, ''])
 })
 
-it('gives thousands the same to do', async () => {
+it('supports thousands of receivers', async () => {
   const { phone, services } = await openTodos()
   addStaff(services)
   const staff = services.people.inCompany(services.people.byUserName('linxm').companyId)
@@ -195,7 +194,7 @@ it('gives thousands the same to do', async () => {
   await lin.add(staff.map(({ userName }) => userName))
   expect(last.hints()).toEqual(['您有新的工单'])
 
-  // Lists and details show the first and oneself, and say what holds for all.
+  // To-dos only contain their first 50 receivers and the user, but the statuses of all.
   const task = await last.task()
   const own = task.agencyJobMergeVos.at(-1)!
   expect(task.agencyJobMergeVos).toHaveLength(51)
@@ -213,7 +212,7 @@ it('gives thousands the same to do', async () => {
   expect(await lin.task()).toBeUndefined()
 })
 
-it('reads the tasks of a list one by one, as they leave', async () => {
+it('reads the tasks of a list one by one, while the response is sent', async () => {
   const { as, app, services } = await openCompany()
   const { token, post } = as('linxm')
   const { userId } = services.people.byUserName('linxm')
@@ -233,14 +232,14 @@ it('reads the tasks of a list one by one, as they leave', async () => {
   expect(shown.mock.calls.length).toBeLessThan(10)
   expect((await answer.json()).data.data).toMatchObject({ total: 10, list: { length: 10 } })
 
-  // Nobody waits for the rest.
+  // The client disconnects.
   shown.mockClear()
   await (await app.request('/api/todos/v1/agencyJobMergeList', request)).body!.cancel()
   await setTimeout(100)
   expect(shown.mock.calls.length).toBeLessThan(10)
 })
 
-it('makes a work order of a flash note, for its receivers too', async () => {
+it('lets the receiver of a quick note convert it to a work order', async () => {
   const { phone } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)
   const note = await chen.task('置顶消息超过十条')
@@ -252,7 +251,7 @@ it('makes a work order of a flash note, for its receivers too', async () => {
   ).toMatchObject({
     msg: '请选择结束时间',
   })
-  // The first answer gets lost, and they choose another end.
+  // The first response is lost, and the user chooses another end time.
   const form = chen.lossyForm()
   for (const day of ['06', '07'])
     await form.put('/todos/v1/flashNoteEdit', { ...work, demandEndTime: `2025-03-${day} 10:00:00` })
@@ -262,13 +261,13 @@ it('makes a work order of a flash note, for its receivers too', async () => {
   })
   expect(await chen.put('/todos/v1/flashNoteEdit', { jobId, content: '' })).toMatchObject({ code: 1001 })
 
-  // The form comes again and names a work order that its sender alone may change.
+  // The form is submitted again with the id of a to-do that only its sender may change.
   const { data: foreign } = await lin.add(['chenyn'], { content: '核对发票' })
   await form.put('/todos/v1/flashNoteEdit', { ...work, jobId: foreign, demandEndTime: '2025-03-08 10:00:00' })
   expect(await lin.task('核对发票')).not.toMatchObject({ demandEndTime: '2025-03-08 10:00:00' })
 })
 
-it('lists tasks by the people at the other end and by their status', async () => {
+it('filters tasks by other people and by status', async () => {
   const { phone, idOf, services } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)
   await lin.add(['chenyn', 'wujj'])
@@ -295,13 +294,13 @@ it('lists tasks by the people at the other end and by their status', async () =>
   ] as const)
     expect([search, await contents(search)]).toEqual([search, found])
 
-  // Wu sees his own status, not that of Chen's job.
+  // Wu only sees his own status: he hasn't finished this to-do, but Chen has.
   expect(await phone('wujj').list({ status: 3, content: work })).toEqual([])
   const { data } = await phone('wujj').post('/todos/v1/agencyGroupByStatus', { showType: 3, status: 3 })
   expect(data).toMatchObject({ noStarted: 1, completed: 0 })
 })
 
-it('lets the AI helper for work orders find them, for their people alone', async () => {
+it('lets the AI helper for work orders find to-dos, but only for the people involved', async () => {
   const { phone, services } = await openTodos()
   await phone('linxm').add(['chenyn'])
   const found = async (userName: string) =>
@@ -312,7 +311,7 @@ it('lets the AI helper for work orders find them, for their people alone', async
   expect(await found('wujj')).not.toContain('写发布说明')
 })
 
-it('keeps one to-do when its form is changed after a lost answer, until somebody has begun', async () => {
+it('keeps one to-do when its edited form is resubmitted, until somebody has begun', async () => {
   const { phone, services } = await openTodos()
   const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(phone)
   const form = { ...lin, ...lin.lossyForm() }
@@ -334,7 +333,7 @@ it('keeps one to-do when its form is changed after a lost answer, until somebody
   }
 })
 
-it('leaves the open to-dos of who has left to the next one up', async () => {
+it('passes the open to-dos of a leaver on to the successor', async () => {
   const { phone, idOf, services } = await openTodos()
   const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(phone)
   await chen.add(['wujj'])
@@ -351,7 +350,7 @@ it('leaves the open to-dos of who has left to the next one up', async () => {
   expect(await lin.set(jobId, 6)).toMatchObject({ code: 1000 })
 })
 
-it('gives the note of who has left to the next one up once it is work', async () => {
+it('passes a leaver’s note on to the successor once it becomes a work order', async () => {
   const { phone, idOf, services } = await openTodos()
   const [lin, wu] = ['linxm', 'wujj'].map(phone)
   const note = { content: '换投影仪灯泡', type: 2 }
@@ -376,7 +375,7 @@ it('gives the note of who has left to the next one up once it is work', async ()
   expect(await lin.set(jobId, 6)).toMatchObject({ code: 1000 })
 })
 
-it('knows what the viewer has marked', async () => {
+it('shows which to-dos the user has marked', async () => {
   const { phone } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)
   await lin.add(['chenyn'])
@@ -386,7 +385,7 @@ it('knows what the viewer has marked', async () => {
   expect((await chen.task()).agencyJobMergeVos[0].isEmphasis).toBe(0)
 })
 
-it('takes over what approvals had brought, and tells nobody', async () => {
+it('converts to-dos of approvals from earlier versions, and notifies nobody', async () => {
   const { phone, idOf, services } = await openTodos()
   const { companyId } = services.people.byUserName('linxm')
   const todo = {

@@ -30,7 +30,6 @@ import {
 import { openPastTodos, seedTodos } from '../todos/seed'
 import { Todos } from '../todos/todos'
 
-/** What people hand to each other to do. */
 export function routes(services: Services) {
   const { people } = services
   const todos = new Todos(services)
@@ -43,7 +42,7 @@ export function routes(services: Services) {
       const { joined, ...task } = await body(c, newTodoForm)
       if (joined) return change(c, () => todos.join(user, joined, task.recievers))
       if (!people.isColleague(user.userId, user.companyId)) throw new Refused('您不能创建待办')
-      // Whoever has passed an approval hands out its to-do in the sponsor's name.
+      // An approver may create the approval's to-do in the name of the person who requested it.
       if (task.sender !== user.userId && !approvals.canCreateTodoFor(user.userId, task.sender))
         throw new Refused('您不能以他人名义创建待办')
       if (task.demandStartTime > task.demandEndTime) throw new Refused('开始时间大于结束时间')
@@ -106,15 +105,15 @@ export function routes(services: Services) {
     )
 }
 
-export const migrations = { 'to-dos of approvals as tasks': takeOverTodos }
+export const migrations = { 'to-dos of approvals as tasks': migrateTodos }
 export const companyMigrations = {
   'task samples': seedTodos,
-  // One of them leads to a to-do.
+  // Created after the to-dos, since a sample links to one of them.
   'periodic task samples': seedPeriodicTasks,
 }
 
-/** What approvals brought before there was more to do with it than to keep it. */
-function takeOverTodos(services: Services) {
+/** Converts to-dos of approvals, which earlier versions stored separately, to normal ones. */
+function migrateTodos(services: Services) {
   const todos = new Records<Required<TodoForm>>(services.db, 'todo')
   const { tasks, at, finish } = openPastTodos(services)
   for (const todo of todos.list({ isOldestFirst: true })) {

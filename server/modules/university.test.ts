@@ -41,7 +41,7 @@ it.each([
   ['chosen companies', { scope: 2, authorizedUser: [companyOf('songjn')] }, ['songjn']],
   ['chosen persons', { scope: 3, authorizedUser: [idOf('chenyn')] }, ['chenyn']],
   ['nobody, as a draft', { scope: 1, status: '0' }, []],
-])('shows a class to %s as soon as it is saved', async (_, form, readers) => {
+])('shows an online class to %s as soon as it is saved', async (_, form, readers) => {
   const before = await Promise.all(others.map(userName => countsFor(userName, 'linxm')))
   const { id, title } = await write(form)
   const found: string[] = []
@@ -61,25 +61,25 @@ it.each([
   expect(await worksFor('linxm', 'linxm', { operation: '' })).toContain(title)
 })
 
-it('tells the followers who may see a class, once', async () => {
-  const told = (userName: string, title: string) =>
+it('notifies followers who may see a class, once', async () => {
+  const noticesFor = (userName: string, title: string) =>
     noticesTo(services, userName).filter(notice => notice.title === title)
   const { id, title } = await write({ scope: 2, authorizedUser: [companyOf('chenyn')] })
-  expect(told('chenyn', title)).toMatchObject([
+  expect(noticesFor('chenyn', title)).toMatchObject([
     { description: 'must', msgType: 'UNIVERSITY_UPDATE', userName: '林小满', universityId: id },
   ])
-  expect(told('xuhc', title)).toEqual([])
+  expect(noticesFor('xuhc', title)).toEqual([])
   const permissions = { universityId: id, type: 1, companyIds: [], userIds: [] }
   expect(await as('xuhc').post('/university/universityPermissionsEdit', permissions)).toMatchObject({
     code: 1001,
   })
   await as('linxm').post('/university/universityPermissionsEdit', permissions)
   await as('linxm').put('/university/updUniversity', { ...formOf(), title, universityId: id })
-  expect([told('chenyn', title).length, told('xuhc', title).length]).toEqual([1, 1])
-  expect(told('hejs', title)).toEqual([])
+  expect([noticesFor('chenyn', title).length, noticesFor('xuhc', title).length]).toEqual([1, 1])
+  expect(noticesFor('hejs', title)).toEqual([])
 })
 
-it('lists classes by industry, type, tab and the authors that one follows', async () => {
+it('filters classes by industry, type, tab and followed authors', async () => {
   const { title } = await write({ tab: '1' }, 'songjn')
   const industry = { industryCode: type.industryCode, typeId: '' }
   expect(await titlesFor('huangyt', { ...industry, operation: 5 })).toContain(title)
@@ -92,7 +92,7 @@ it('lists classes by industry, type, tab and the authors that one follows', asyn
 it('lists experts, and who follows whom', async () => {
   const experts = async (userName: string, query: object = {}) =>
     (await as(userName).post('/universityExpert/queryExpertList', { queryType: 0, ...query })).data.list
-  const around = async (queryType: 0 | 1, userName: string) =>
+  const followsOf = async (queryType: 0 | 1, userName: string) =>
     (
       await as('hejs').get(
         `/universityExpert/queryConcernList?queryType=${queryType}&userId=${idOf(userName)}`,
@@ -113,8 +113,8 @@ it('lists experts, and who follows whom', async () => {
   expect(await experts('chenyn')).toContainEqual(author)
   expect(await experts('hejs')).not.toContainEqual(author)
 
-  expect(await around(1, 'songjn')).toEqual(['何嘉树', '黄雅婷'])
-  expect(await around(0, 'hejs')).toEqual(['宋佳宁'])
+  expect(await followsOf(1, 'songjn')).toEqual(['何嘉树', '黄雅婷'])
+  expect(await followsOf(0, 'hejs')).toEqual(['宋佳宁'])
 
   const profile = { id: idOf('songjn'), introduction: '<p>采购十年</p>', assistantUserId: idOf('tangym') }
   await as('songjn').post('/universityExpert/expertUserEdit', profile)
@@ -134,5 +134,5 @@ it('lists experts, and who follows whom', async () => {
   expect(left.data).toMatchObject({ hasLeft: true })
   await services.jobQueue.settle()
   expect(await experts('hejs', { industryCode: industry })).toEqual([])
-  expect(await around(0, 'hejs')).toEqual([])
+  expect(await followsOf(0, 'hejs')).toEqual([])
 })

@@ -20,7 +20,7 @@ import {
 import { seedAuditCards, seedClasses, seedClassTypes } from '../knowledge/seed'
 import type { RouteEnv, Services } from '../services'
 
-/** Classes that people of all companies write for each other. What they share with articles stands there. */
+/** Online classes, which can be open to other companies. Routes shared with articles are in `knowledge.ts`. */
 export function routes(services: Services) {
   const articles = articlesOf(services)
   const publishing = publishingOf(services)
@@ -35,7 +35,7 @@ export function routes(services: Services) {
         ok(c, articles.titles(c.get('user'), 'class', await body(c, classesQuery))),
       )
       .get('/university/universityTypeIndustryTree', c => ok(c, industries))
-      // No type is hidden.
+      // `isShield` has no effect: no type is hidden.
       .get('/university/universityTypeTree/:isShield', c => ok(c, articles.typeTree(c.get('user'), 'class')))
       .post('/university/addUniversity', async c => {
         const form = await body(c, newClass)
@@ -89,6 +89,6 @@ export function routes(services: Services) {
 export const migrations = { 'types of classes': seedClassTypes }
 export const companyMigrations = {
   'class samples': seedClasses,
-  // Behind the samples of other reminders: a chat keeps the order of time.
+  // Created after the reminders of sample tasks, since chats show messages in the order of insertion.
   'audit card samples': seedAuditCards,
 }

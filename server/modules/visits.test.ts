@@ -15,7 +15,7 @@ type Invited = Awaited<ReturnType<typeof openInvited>>
 
 const outing = { stime: '2030-03-06 14:00:00', etime: '2030-03-06 17:00:00', duration: 180, reason: '演示' }
 
-it('takes one answer from each person who is invited to a visit', async () => {
+it('accepts one answer from each person who is invited to a visit', async () => {
   const { as, services, userId, visitingRecordId, workflowId } = await openInvited()
   const answer = async (userName: string, confirmStatus: 1 | 2, fields = {}) => {
     const form = { visitingRecordId, peerPeopleId: userId, confirmStatus, confirmResult: '', ...fields }
@@ -24,17 +24,20 @@ it('takes one answer from each person who is invited to a visit', async () => {
 
   expect(await answer('sunrx', 2, { confirmResult: '有会' })).toBe(1001)
   expect(
-    await answer('sunrx', 2, { confirmResult: '有会', peerPeopleId: services.people.byUserName('sunrx').userId }),
+    await answer('sunrx', 2, {
+      confirmResult: '有会',
+      peerPeopleId: services.people.byUserName('sunrx').userId,
+    }),
   ).toBe(1001)
   expect(await answer('linxm', 2)).toBe(1001)
-  // The approval is the inviter's, not one's own.
+  // This approval belongs to the person who planned the visit.
   expect(await answer('linxm', 1, { workflowId })).toBe(1001)
   expect(await answer('linxm', 2, { confirmResult: '有会' })).toBe(1000)
   expect(await answer('linxm', 2, { confirmResult: '有会' })).toBe(1000)
   expect(await answer('linxm', 1, { workflowId })).toBe(1001)
 })
 
-it('has one approval for a companion, from whatever phone, until it is rejected or withdrawn', async () => {
+it('creates one approval for each companion on a visit, from any phone, until it is rejected or withdrawn', async () => {
   const { as, services, userId, visitingRecordId, workflowId } = await openInvited()
   const { template } = approvalsOf(services).records.get(workflowId)!
   const ask = async (userName: string) =>
@@ -55,11 +58,11 @@ it('has one approval for a companion, from whatever phone, until it is rejected 
   const come = { visitingRecordId, peerPeopleId: userId, confirmStatus: 1, workflowId: second }
   expect((await as('linxm').post('/visitingRecord/peersConfirm', come)).code).toBe(1000)
   expect(await ask('linxm')).toBe(second)
-  const told = noticesTo(services, 'zhoumy').filter(({ extendTitle }) => extendTitle === '外出申请')
-  expect(told).toHaveLength(2)
+  const notices = noticesTo(services, 'zhoumy').filter(({ extendTitle }) => extendTitle === '外出申请')
+  expect(notices).toHaveLength(2)
 })
 
-it('takes nobody along once the way was withdrawn, its approval deleted, or the planner gone', async () => {
+it('refuses companions after the approval was withdrawn or deleted, or the planner has left', async () => {
   const { as, services, visitingRecordId, workflowId } = await openInvited()
   const { template } = approvalsOf(services).records.get(workflowId)!
   const ask = () =>
@@ -81,7 +84,7 @@ it('takes nobody along once the way was withdrawn, its approval deleted, or the 
   expect((await ask()).msg).toBe('发起人已离职，无需同行')
 })
 
-it('plans a visit with its approval, which colleagues read and nobody else changes', async () => {
+it('plans a visit with its approval, which colleagues can read but not change', async () => {
   const { as, services } = await openCompany()
   const { people } = services
   const idOf = (userName: string) => people.byUserName(userName).userId
@@ -125,9 +128,9 @@ it('plans a visit with its approval, which colleagues read and nobody else chang
   for (const [fields, msg] of refusals) expect(await save(liu, fields)).toMatchObject({ code: 1001, msg })
 
   const { data: visitingRecordId } = await save(liu, { purpose: '看校区' })
-  // Its answer was lost, and the purpose is said better in the next try.
+  // The response was lost, and the user has edited the purpose.
   expect((await save(liu)).data).toBe(visitingRecordId)
-  // So is the outing that goes with it.
+  // An edited visit may also have a new approval.
   const { put } = liu.lossyForm()
   const [earlier, later] = [await ask(liu), await ask(liu)]
   const first = { ...visit, purpose: '弱网', peerPeopleIds: '' }
@@ -140,7 +143,7 @@ it('plans a visit with its approval, which colleagues read and nobody else chang
   )
   const come = { visitingRecordId, peerPeopleId: idOf('chenyn'), confirmStatus: 1, workflowId: others }
   expect((await chen.post('/visitingRecord/peersConfirm', come)).code).toBe(1000)
-  // That way is taken now.
+  // This approval now belongs to another visit.
   expect((await save(chen, { workflowId: others })).msg).toBe('该申请已用于其他拜访')
 
   const change = { visitingRecordId, purpose: '改期', peerPeopleIds: '' }
@@ -176,7 +179,7 @@ it.each([
       return jobQueue.settle()
     },
   ],
-])('tells those who have agreed to come along that the visit is off when %s', async (_, end) => {
+])('notifies companions who have agreed that the visit is cancelled when %s', async (_, end) => {
   const invited = await openInvited()
   const { as, services, userId, visitingRecordId, workflowId } = invited
   const { template } = approvalsOf(services).records.get(workflowId)!
@@ -195,7 +198,7 @@ it.each([
   expect(texts.map(({ payload }) => payload)).toEqual([expect.stringContaining('外出申请仍然有效')])
 })
 
-it('gives visits of earlier versions their customer, contact, purpose and kind of address', async () => {
+it('adds customer, contact, purpose and kind of address to visits of earlier versions', async () => {
   const { services } = await openCompany()
   const { records } = visitsOf(services)
   for (const visit of records.list()) {

@@ -6,7 +6,7 @@ import { visitsOf } from '../crm/visits'
 import { seedVisits } from '../crm/visitSamples'
 import type { RouteEnv, Services } from '../services'
 
-/** Visits to customers, and the colleagues who are invited to come along. */
+/** Visits to customers, and invitations to colleagues to come along. */
 export function routes(services: Services) {
   const visits = visitsOf(services)
 

@@ -10,7 +10,7 @@ import { workOrdersOf } from '../work-orders/workOrders'
 
 const day = 24 * 3600_000
 
-/** A company at nine on that day, by default a Monday; `wait` moves its clock. */
+/** Opens a company at nine on a day, by default a Monday. `wait` moves its clock. */
 async function openAtNine(date = '2025-03-03') {
   let now = new Date(`${date}T09:00`).getTime()
   const { as, services } = await openCompany({ now: () => now })
@@ -29,14 +29,14 @@ async function openAtNine(date = '2025-03-03') {
           '/workOrder/insertByAddBo',
           formToWorkOrder({ ...blankWorkOrder(), title: '机房巡检', ...form }),
         ),
-      /** The user's part in their newest work order. */
+      /** Returns the user's own entry among the people responsible for the newest work order. */
       part: async () => {
         const [{ workOrderDetailId }] = await list('showType=2')
         const { data } = await phone.get(`/workOrder/queryByWorkOrderDetailId/${workOrderDetailId}`)
         const parts: WorkOrderPrincipal[] = data.workOrderDetailPrincipalVos
         return parts.find(({ principal }) => principal === idOf(userName))!
       },
-      /** Why the user was told, the latest first. */
+      /** Returns the `reminderType` of the user's notices about “机房巡检”, latest first. */
       reasons: () =>
         noticesTo(services, userName)
           .filter(({ description }) => description === 'workOrder_remind')
@@ -50,14 +50,14 @@ async function openAtNine(date = '2025-03-03') {
 
 const period = { startTime: '2025-03-03 09:00:00', endTime: '2025-04-03 18:00:00' }
 
-it('brings a month of occurrences, whether or not someone looks', async () => {
+it('creates the work orders of a series, even if nobody opens the app for a month', async () => {
   const { user, idOf, wait } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
   expect((await chen.list()).map(({ startTime }) => startTime)).toEqual(['2025-03-03 08:00:00'])
 
   wait(31 * day)
-  // Nobody stays signed in that long.
+  // The user signs in again, since the session has expired.
   const month = await user('chenyn').list()
   // Weekdays from the 3rd of March to the 3rd of April.
   expect(month).toHaveLength(24)
@@ -79,7 +79,7 @@ it.each<[what: string, rule: Partial<WorkOrderForm>, from: string, to: string, d
   ['the 31st', monthly(31, 31), '2025-12-30', '2026-04-30', '12-31, 01-31, 02-28, 03-31, 04-30'],
   ['from the 30th on', monthly(30, 32), '2025-01-01', '2025-04-01', '01-30 to 01-31, 02-28, 03-30 to 03-31'],
 ])(
-  'brings what repeats on its first day, and the first with its form: %s',
+  'creates the first work order of a series at once, and each further one on its first day: %s',
   async (_, rule, from, to, days) => {
     const { user, idOf, wait } = await openAtNine(from)
     const period = { startTime: `${from} 09:00:00`, endTime: `${to} 23:00:00` }
@@ -97,7 +97,7 @@ it.each<[what: string, rule: Partial<WorkOrderForm>, from: string, to: string, d
   },
 )
 
-it('tells others at once of what begins later, and moves it with its rule until somebody has begun', async () => {
+it('notifies others at once of work that begins later, and moves it with its repetition rule until somebody has begun', async () => {
   // A Friday.
   const { user, idOf, wait } = await openAtNine('2025-03-07')
   const [lin, chen] = [user('linxm'), user('chenyn')]
@@ -133,7 +133,7 @@ it('tells others at once of what begins later, and moves it with its rule until 
   expect(await days()).toBe('03-17,03-11,03-10')
 })
 
-it('follows a new rule at once, though somebody has begun the first before its day', async () => {
+it('repeats by a new rule at once, even if somebody has begun the first occurrence early', async () => {
   const { user, idOf, wait } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...monthly(6, 6) })
@@ -147,7 +147,7 @@ it('follows a new rule at once, though somebody has begun the first before its d
   expect(days.sort()).toEqual(['03', '04', '05', '06', '07'])
 })
 
-it('keeps one work order and one report, with the last text, when answers get lost', async () => {
+it('keeps one work order and one report when their edited forms are resubmitted', async () => {
   const { user, idOf } = await openAtNine()
   const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(user)
   const saving = lin.lossyForm()
@@ -199,7 +199,7 @@ it('keeps one work order and one report, with the last text, when answers get lo
   })
 })
 
-it('gives no rights on others’ work orders to who sends their id in a form that was saved', async () => {
+it('refuses other people’s work orders in a form that is submitted again', async () => {
   const { user, idOf } = await openAtNine()
   const [lin, zhao] = [user('linxm'), user('zhaozx')]
   const form = zhao.lossyForm()
@@ -222,13 +222,13 @@ it.each<[what: string, rule: Partial<WorkOrderForm>]>([
   ['every weekday skipped', { skipDayOfWeek: [1, 2, 3, 4, 5, 6, 7] }],
   ['a weekend', { startTime: '2025-03-08 00:00:00', endTime: '2025-03-09 20:00:00' }],
   ['a period that has passed', { startTime: '2025-02-03 09:00:00', endTime: '2025-02-28 18:00:00' }],
-])('refuses what would never come: %s', async (_, rule) => {
+])('refuses a series without any occurrence: %s', async (_, rule) => {
   const { user, idOf } = await openAtNine()
   const form = { principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule }
   expect(await user('linxm').add(form)).toMatchObject({ code: 1001 })
 })
 
-it('shows work as it proceeds to everyone concerned', async () => {
+it('shows the progress of work to everybody involved', async () => {
   const { user, idOf, wait } = await openAtNine()
   const [lin, chen, zhao, sun] = ['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(user)
   const counts = async (who: typeof lin, showType: number) =>
@@ -280,7 +280,7 @@ it('shows work as it proceeds to everyone concerned', async () => {
   expect((await lin.list())[0].status).toBe(2)
 })
 
-it('changes a series for what lies ahead', async () => {
+it('changes the current and future occurrences of a series', async () => {
   const { user, idOf, wait, services } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
@@ -343,7 +343,7 @@ it.each<
   ['a night to the next', mondayNight, 17, tuesday, ['03 22:00 to 04 06:00', '04 22:00 to 05 06:00'], '11'],
   ['a night to a day', nightly, 16, toDay, ['03 22:00 to 04 06:00', '04 08:00 to 04 18:00'], '05'],
   ['a week to no limit', week, 48, { hasLimit: 2 }, [''], ''],
-])('makes nobody late by a new rule, and goes on with it: %s', async (_, before, hours, rule, now, next) => {
+])('repeats by a new rule without making anybody late: %s', async (_, before, hours, rule, now, next) => {
   const { user, idOf, wait } = await openAtNine()
   await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...before })
   wait((hours / 24) * day)
@@ -352,7 +352,7 @@ it.each<
   const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
   const save = () => lin.put('/workOrder/updateByWorkOrder', { ...data, ...rule })
   await save()
-  // Saved again, it changes nothing more.
+  // Saving the series again changes nothing more.
   await save()
   const orders = async () => (await user('linxm').list()).reverse()
   const present = await orders()
@@ -368,22 +368,25 @@ it.each([
   ['begun', 'later', '2025-03-03', 1, 10, [3, 4], ['13', '03']],
   ['done', 'later', '2025-03-03', 1, 100, [3, 4], ['13', '03']],
   ['begun', 'earlier', '2025-02-28', 3, 10, [2, 1], ['10', '05']],
-])('brings a week that somebody has %s no second time when its series begins %s', async (...row) => {
-  const [, , today, weekday, schedule, changes, days] = row
-  const { user, idOf, wait } = await openAtNine(today)
-  const rule = { ...week, repetitionStartWeekday: weekday }
-  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule })
-  const { workOrderDetailPrincipalId } = await user('chenyn').part()
-  await user('chenyn').put('/workOrder/addPrincipalSchedule', { schedule, workOrderDetailPrincipalId })
-  const lin = user('linxm')
-  const [{ workOrderId }] = await lin.list()
-  const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
-  for (const repetitionStartWeekday of changes)
-    await lin.put('/workOrder/updateByWorkOrder', { ...data, repetitionStartWeekday })
-  for (let passed = 0; passed < 10; passed++, wait(day)) await user('linxm').list()
-  const starts = (await user('linxm').list()).map(({ startTime }) => startTime.slice(8, 10))
-  expect(starts).toEqual(days)
-})
+])(
+  'creates no second occurrence for a week that somebody has %s when its series begins %s',
+  async (...row) => {
+    const [, , today, weekday, schedule, changes, days] = row
+    const { user, idOf, wait } = await openAtNine(today)
+    const rule = { ...week, repetitionStartWeekday: weekday }
+    await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule })
+    const { workOrderDetailPrincipalId } = await user('chenyn').part()
+    await user('chenyn').put('/workOrder/addPrincipalSchedule', { schedule, workOrderDetailPrincipalId })
+    const lin = user('linxm')
+    const [{ workOrderId }] = await lin.list()
+    const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
+    for (const repetitionStartWeekday of changes)
+      await lin.put('/workOrder/updateByWorkOrder', { ...data, repetitionStartWeekday })
+    for (let passed = 0; passed < 10; passed++, wait(day)) await user('linxm').list()
+    const starts = (await user('linxm').list()).map(({ startTime }) => startTime.slice(8, 10))
+    expect(starts).toEqual(days)
+  },
+)
 
 it.each([
   [
@@ -396,7 +399,7 @@ it.each([
     ['11', '03'],
   ],
   ['no second one in the same week', 1, '07', 1, 3, ['日期'], ['12', '03']],
-])('brings after a week that was given more days %s', async (...row) => {
+])('continues a weekly series after an extended week with %s', async (...row) => {
   const [, lastWeekday, until, days, weekday, descriptions, starts] = row
   const { user, idOf, wait } = await openAtNine()
   const lin = user('linxm')
@@ -416,7 +419,7 @@ it.each([
   expect((await user('linxm').list()).map(({ startTime }) => startTime.slice(8, 10))).toEqual(starts)
 })
 
-it('brings a week that was cancelled on the new day of its series', async () => {
+it('creates a cancelled week again on the new day of its series', async () => {
   const { user, idOf, wait } = await openAtNine()
   const lin = user('linxm')
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...week })
@@ -429,7 +432,7 @@ it('brings a week that was cancelled on the new day of its series', async () => 
   expect(await user('linxm').list()).toMatchObject([{ startTime: '2025-03-05 08:00:00' }, { status: 5 }])
 })
 
-it('leaves a month that is underway where it is when only its text changes', async () => {
+it('keeps the period of a month that has begun when only the text changes', async () => {
   const { user, idOf, wait } = await openAtNine('2025-01-31')
   const year = { startTime: '2025-01-31 08:00:00', endTime: '2025-12-31 18:00:00' }
   await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...year, ...monthly(31, 30) })
@@ -441,7 +444,7 @@ it('leaves a month that is underway where it is when only its text changes', asy
   expect(await lin.list()).toEqual([{ ...before, title: '机房月度巡检' }])
 })
 
-it('leaves a day to those who took it over or were added for it when the series changes', async () => {
+it('keeps people who took over a day or were added to it when the series changes', async () => {
   const { user, idOf, wait } = await openAtNine()
   const principal = ['chenyn', 'zhaozx'].map(idOf)
   await user('linxm').add({ principal, isRepetition: 2, ...period })
@@ -473,11 +476,11 @@ it('leaves a day to those who took it over or were added for it when the series 
 
 const noLongerTheirs = '工单“机房巡检”已不由您负责，无需继续处理'
 
-it('tells who is not done that a work order ends at another time or is no longer theirs, once', async () => {
+it('notifies people who have not finished, once, of a new end or that a work order is no longer theirs', async () => {
   const { user, idOf, services } = await openAtNine()
   const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(user)
   const names = ['chenyn', 'zhaozx', 'sunrx', 'wujj']
-  const told = (...people: string[]) => people.map(name => textsTo(services, name))
+  const textsFor = (...people: string[]) => people.map(name => textsTo(services, name))
   await lin.add({ principal: ['linxm', ...names].map(idOf), ...period })
   const partOf = async (who: typeof lin) => (await who.part()).workOrderDetailPrincipalId
   await chen.put('/workOrder/addPrincipalSchedule', {
@@ -496,7 +499,7 @@ it('tells who is not done that a work order ends at another time or is no longer
   await move()
   await move()
   const moved = '工单“机房巡检”的周期已修改：2025-03-03 09:00 至 2025-04-04 18:00'
-  expect(told('linxm', ...names)).toEqual([[], [], [moved], [moved], [moved]])
+  expect(textsFor('linxm', ...names)).toEqual([[], [], [moved], [moved], [moved]])
 
   const handOver = async (who: typeof lin, of: typeof lin, to: string) => {
     const transfer = { workOrderDetailPrincipalId: await partOf(of), newPrincipal: idOf(to), isPerpetual: 1 }
@@ -507,10 +510,16 @@ it('tells who is not done that a work order ends at another time or is no longer
   const principalIds = ['chenyn', 'wujj'].map(idOf)
   const removal = { workOrderId, workOrderDetailId, type: 2, principalIds }
   await lin.post('/workOrder/addOrDeleteWorkOrderDetailPrincipal', removal)
-  expect(told(...names, 'gaoyh')).toEqual([[], [moved, noLongerTheirs], [moved], [moved, noLongerTheirs], []])
+  expect(textsFor(...names, 'gaoyh')).toEqual([
+    [],
+    [moved, noLongerTheirs],
+    [moved],
+    [moved, noLongerTheirs],
+    [],
+  ])
 })
 
-it('tells whoever is taken out in the form of a series, and the others of its new end', async () => {
+it('notifies people who are removed from a series, and the others of its new end', async () => {
   const { user, idOf, wait, services } = await openAtNine()
   const principal = ['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(idOf)
   await user('linxm').add({ principal, isRepetition: 2, ...period, ...week })
@@ -524,12 +533,12 @@ it('tells whoever is taken out in the form of a series, and the others of its ne
   expect(thisWeek.workOrderDetailId).not.toBe(today.workOrderDetailId)
   const others = { title: '夜间巡检', principal: ['chenyn', 'wujj'].map(idOf).join() }
   await change({ timeType: 1, repetitionEndTime: '20:00', ...others })
-  const told = ['linxm', 'chenyn', 'zhaozx', 'sunrx', 'wujj'].map(name => textsTo(services, name))
+  const texts = ['linxm', 'chenyn', 'zhaozx', 'sunrx', 'wujj'].map(name => textsTo(services, name))
   const moved = '工单“机房巡检”的周期已修改：2025-03-05 08:00 至 2025-03-05 20:00'
-  expect(told).toEqual([[], [moved], [noLongerTheirs], [noLongerTheirs], []])
+  expect(texts).toEqual([[], [moved], [noLongerTheirs], [noLongerTheirs], []])
 })
 
-it('tells everybody who is not done when all of a series is deleted, and nobody of notes', async () => {
+it('notifies everybody who has not finished when a whole series is deleted, but nobody who is removed from a note', async () => {
   const { user, idOf, wait, services } = await openAtNine()
   await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
   const { workOrderDetailPrincipalId } = await user('chenyn').part()
@@ -549,7 +558,7 @@ it('tells everybody who is not done when all of a series is deleted, and nobody 
 it.each<[isPerpetual: 1 | 2, principals: string[], told: string]>([
   [1, ['陈一诺', '赵子轩', '陈一诺', '陈一诺'], `03-05 的${noLongerTheirs}`],
   [2, ['赵子轩', '赵子轩', '陈一诺', '陈一诺'], noLongerTheirs],
-])('hands over one day of a series or what is to come: %d', async (isPerpetual, principals, told) => {
+])('hands over one day of a series or all future ones: %d', async (isPerpetual, principals, told) => {
   const { user, idOf, wait, services } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
@@ -573,7 +582,7 @@ it.each<[isPerpetual: 1 | 2, principals: string[], told: string]>([
   )
 })
 
-it('lets everyone concerned do what their phone offers, and who was concerned once only read', async () => {
+it('lets everybody involved do what their phone offers, and people who were involved before only read', async () => {
   const { user, idOf } = await openAtNine()
   const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(user)
   const [principal, carbon] = [[idOf('chenyn')], [idOf('zhaozx')]]
@@ -609,7 +618,7 @@ it('lets everyone concerned do what their phone offers, and who was concerned on
   expect(await lin.list('type=3')).toMatchObject([{ title, ...period }])
 })
 
-it('tells a card in a chat of the first principals alone', async () => {
+it('shows only the first people responsible on cards in a chat', async () => {
   const { user, idOf } = await openAtNine()
   const principal = ['chenyn', 'zhaozx', 'sunrx'].map(idOf)
   await user('linxm').add({ principal, description: '<p>巡检</p>'.repeat(1000), ...period })
@@ -636,7 +645,7 @@ it.each<[what: string, fields: object]>([
   })
 })
 
-it('makes a work order of a flash note', async () => {
+it('converts a quick note to a work order', async () => {
   const { user, idOf } = await openAtNine()
   const lin = user('linxm')
   await lin.add({ principal: ['linxm', 'chenyn'].map(idOf), type: 1, hasLimit: 2, ...period })
@@ -652,7 +661,7 @@ it('makes a work order of a flash note', async () => {
   expect(user('chenyn').reasons()).toEqual([1, 1])
 })
 
-it('leaves the period of a work order to it when the repeating note behind it changes', async () => {
+it('keeps the period of a work order when the repeating note from which it was made changes', async () => {
   const { user, idOf } = await openAtNine()
   const lin = user('linxm')
   const form = { principal: [idOf('linxm')], type: 1, hasLimit: 2, isRepetition: 2 }
@@ -671,7 +680,7 @@ it('leaves the period of a work order to it when the repeating note behind it ch
   expect(order).toMatchObject({ ...period, workOrderDetailPrincipalVos: [{ principal: idOf('chenyn') }] })
 })
 
-it('shows beside a chat what its people share with the user, not what they do among themselves', async () => {
+it('lists beside a chat the work that its people share with the user, but not with each other', async () => {
   const { user, idOf } = await openAtNine()
   const order = (from: string, title: string, ...principals: string[]) =>
     user(from).add({ title: `巡检${title}`, principal: principals.map(idOf), ...period })
@@ -698,7 +707,7 @@ it('shows beside a chat what its people share with the user, not what they do am
   expect(await user('linxm').list('showType=4&initiator=&principal=')).toHaveLength(5)
 })
 
-it('lets principals read a work order, and only its initiator change its text', async () => {
+it('lets the people responsible read a work order, but only its initiator change the text', async () => {
   const { as, services } = await openCompany()
   const [lin, chen] = ['linxm', 'chenyn'].map(name => as(name))
   const order = { title: '盘点仓库', description: '', hasLimit: 2, isRepetition: 1 }
@@ -714,13 +723,13 @@ it('lets principals read a work order, and only its initiator change its text', 
   expect((await lin.put('/workOrder/modifyToWorkOrder', edit)).code).toBe(1000)
 })
 
-it('goes on when its initiator leaves, who is then the next one up, and says so when a principal does', async () => {
+it('passes a work order on to the successor of its initiator, and notifies the initiator when a person responsible leaves', async () => {
   const { user, idOf, wait, services } = await openAtNine()
   const [chen, lin, zhao] = ['chenyn', 'linxm', 'zhaozx'].map(user)
   await chen.add({ principal: [idOf('zhaozx')], isRepetition: 2, ...period })
   await chen.add({ principal: [idOf('chenyn')], title: '巡检我的工位', ...period })
   await chen.add({ principal: [idOf('chenyn')], title: '每天巡检我的工位', isRepetition: 2, ...period })
-  // Earlier versions did not say for whom a work order is.
+  // Earlier versions didn't store whether a work order is only for its initiator.
   const { records } = workOrdersOf(services).occurrences
   for (const id of records.ids()) records.change(id, { isForSelf: undefined })
   services.db.exec("delete from steps where name = 'work orders for oneself'")
@@ -741,14 +750,14 @@ it('goes on when its initiator leaves, who is then the next one up, and says so 
   const texts = services.db
     .prepare(`select payload from chat_message where receiver = ? and payload like '%已离职%'`)
     .all(services.people.byUserName('linxm').userCode) as { payload: string }[]
-  const told = texts.map(({ payload }) => JSON.parse(payload).text)
-  expect(told[0]).toMatch(/^陈一诺已离职，其工作由您继续处理：.*重复工单1个/)
-  expect(told).toContainEqual(expect.stringMatching(/^赵子轩（已离职），请转派其负责的工单：“机房巡检”/))
-  // A question to the one who left first.
-  expect(told.join()).not.toContain('要不要限制次数')
+  const messages = texts.map(({ payload }) => JSON.parse(payload).text)
+  expect(messages[0]).toMatch(/^陈一诺已离职，其工作由您继续处理：.*重复工单1个/)
+  expect(messages).toContainEqual(expect.stringMatching(/^赵子轩（已离职），请转派其负责的工单：“机房巡检”/))
+  // This sample is only a question, so nobody has to take it over.
+  expect(messages.join()).not.toContain('要不要限制次数')
 })
 
-it('goes to a friend of another company, who has a name there, until they leave', async () => {
+it('accepts a friend from another company until they leave, and still shows their name afterwards', async () => {
   const { as, services } = await openCompany()
   const [lin, chen, han] = ['linxm', 'chenyn', 'hanxue'].map(name => services.people.byUserName(name))
   services.chat.friends.befriend(lin.userCode, [han.userCode])

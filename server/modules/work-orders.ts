@@ -20,7 +20,6 @@ import { workOrdersOf } from '../work-orders/workOrders'
 
 const me = (c: Context<RouteEnv>) => c.get('user').userId
 
-/** Work orders, flash notes and questions. */
 export function routes(services: Services) {
   const orders = workOrdersOf(services)
 
@@ -91,7 +90,7 @@ export function routes(services: Services) {
     })
     .put('/workOrder/workOrderDetailPrincipalTransfer', async c => {
       const { workOrderDetailPrincipalId, newPrincipal, isPerpetual } = await body(c, transferForm)
-      // Whoever got it has heard of it.
+      // A transfer can't be undone, since the new person responsible has already been notified.
       refuseResubmit(c)
       return change(c, () =>
         orders.transfer(me(c), workOrderDetailPrincipalId, newPrincipal, isPerpetual === 2),
@@ -122,13 +121,13 @@ export function routes(services: Services) {
 }
 
 export const migrations = {
-  'work orders listed by status': listByStatus,
+  'work orders listed by status': migrateStatuses,
   'work orders for oneself': (services: Services) => workOrdersOf(services).refreshAll(),
   'work order samples': seedWorkOrders,
 }
 
-/** Work orders of earlier versions say nothing of their status, and stood in a list of their own. */
-function listByStatus(services: Services) {
+/** Adds a status to work orders of earlier versions, and removes the table that listed them. */
+function migrateStatuses(services: Services) {
   workOrdersOf(services).refreshAll()
   services.db.exec('drop table if exists work_order_role')
 }

@@ -48,6 +48,6 @@ export const notices: SampleNotices = ({ receiver, sender }) => ({
   ],
   sentChatHistory: [{}],
   fromALaterVersion: [{}],
-  /** Damaged ones disturb nothing. */
+  /** Damaged notices must not break the chat. */
   approval: ['null', '{', ''],
 })

@@ -11,7 +11,7 @@ import { newId, Records, type Filter, type Stored } from '../storage/records'
 import { defineDomain, type Services } from '../services'
 import { isLoopback } from '../settings'
 import type { MembersQuery, TaskForm, TasksQuery } from './requests'
-import { nextMoment } from './schedule'
+import { nextReminderAt } from './schedule'
 
 interface Task extends Pick<
   PeriodicTask,
@@ -28,29 +28,29 @@ interface Task extends Pick<
   | 'annex'
   | 'status'
 > {
-  /** Ids of the companies, departments or members, as `remindedType` says. */
+  /** Ids of companies, departments or people, depending on `remindedType`. */
   reminded: string[]
   executeNumber: number
-  /** How often it has reminded since it was switched on. */
+  /** Number of reminders since the task was switched on or its `executeNumber` changed. */
   runs: number
-  /** The moment of which it has reminded last, for a task that reminds once. */
+  /** For one-time tasks: the time of the last reminder. */
   done?: string
   scheduleId: string
 }
 
-/** So late a task that reminds once is switched on by mistake: it may be an old draft for a whole company. */
-const longestDelay = hour
+/** One-time tasks that were due longer ago can't be switched on: an old draft might remind a whole company. */
+const maxDelay = hour
 
-/** Kinds of jobs: a task that is due, and a text message to one of its people. */
-const [taskEntry, textEntry] = ['periodic-task', 'periodic-task-text']
+/** Kinds of jobs: for a task that is due, and for a text message to one person. */
+const [taskJob, textJob] = ['periodic-task', 'periodic-task-text']
 
-const colleague = { gone: false, visitor: false }
+const colleagues = { gone: false, visitor: false }
 
-const nobody = () => new Refused('请选择被提醒的公司、部门或成员')
+const nobodyToRemind = () => new Refused('请选择被提醒的公司、部门或成员')
 
-const asHtml = (text: string) => String(html`${text}`).replaceAll('\n', '<br>')
+const toHtml = (text: string) => String(html`${text}`).replaceAll('\n', '<br>')
 
-/** Reminders that come back by themselves. Whoever asks is the first argument. */
+/** Reminders that are sent once or regularly. */
 export class PeriodicTasks {
   readonly records
 
@@ -60,14 +60,14 @@ export class PeriodicTasks {
       fields: ['content', 'status'],
       omittedFields: ['annex'],
     })
-    jobQueue.on(taskEntry, id => this.happen(id))
-    jobQueue.on(textEntry, subject => this.sendText(...(subject.split(' ') as [string, string])))
+    jobQueue.on(taskJob, id => this.run(id))
+    jobQueue.on(textJob, subject => this.sendText(...(subject.split(' ') as [string, string])))
     access.add('periodicTask', {
       find: id => this.records.get(id),
       read: this.isOpenTo,
       change: this.isOpenTo,
     })
-    inherit(services, '周期事务', this.records, { openRecords: this.onFor })
+    inherit(services, '周期事务', this.records, { openRecords: this.activeTasksOf })
   }
 
   private isOpenTo = ({ companyId, createId }: Stored<Task>, user: SessionUser) =>
@@ -85,7 +85,7 @@ export class PeriodicTasks {
       ownerId: isAdministrator(user) ? undefined : user.userId,
       where: {
         createId: createUserId,
-        createdAt: { from: toTimestamp(startTime) || undefined, to: lastMomentOf(endTime) },
+        createdAt: { from: toTimestamp(startTime) || undefined, to: endOf(endTime) },
         content: { contains: title },
         status,
       },
@@ -93,28 +93,28 @@ export class PeriodicTasks {
     return this.records.lazyPage(page, filter, task => this.show(task, true))
   }
 
-  /** What goes on reminding others for someone. */
-  onFor = (ownerId: string): Filter<Task> => {
+  /** Returns a filter for the tasks with which a person reminds others. */
+  activeTasksOf = (ownerId: string): Filter<Task> => {
     const isOwn = ({ remindedType, reminded }: Task) => remindedType === 3 && reminded.join() === ownerId
-    const on = { where: { status: 0 } }
-    const own = this.records.list({ ...on, ownerId }).filter(isOwn)
-    return { ...on, exceptIds: own.map(({ id }) => id) }
+    const active = { where: { status: 0 } }
+    const ownReminders = this.records.list({ ...active, ownerId }).filter(isOwn)
+    return { ...active, exceptIds: ownReminders.map(({ id }) => id) }
   }
 
   open = (user: SessionUser, id: string) => this.show(this.get(user, id))
 
   private show({ reminded, ...task }: Stored<Task>, isInList = false): PeriodicTask {
-    // Members can be thousands: the list leads to a page of them.
+    // Thousands of people may be selected, so the list links to a page with them.
     const entries = isInList && task.remindedType === 3 ? [] : this.entriesOf(task.remindedType, reminded)
-    const only = (type: Task['remindedType']) => (type === task.remindedType ? entries : [])
+    const entriesOfType = (type: Task['remindedType']) => (type === task.remindedType ? entries : [])
     return {
       ...task,
       periodicTaskId: task.id,
-      cronExpression: formatDate(nextMoment(task, this.services.now())),
+      cronExpression: formatDate(nextReminderAt(task, this.services.now())),
       executeNumber: task.executeNumber || '',
-      remindedCompanies: only(1),
-      remindedDepts: only(2),
-      remindedUsers: only(3),
+      remindedCompanies: entriesOfType(1),
+      remindedDepts: entriesOfType(2),
+      remindedUsers: entriesOfType(3),
       remindedUserNames: entries
         .map(({ companyName, deptName, userName }) => companyName ?? deptName ?? userName)
         .join(),
@@ -125,20 +125,20 @@ export class PeriodicTasks {
 
   private entriesOf(type: Task['remindedType'], ids: string[]): RemindedEntry[] {
     const { companies, departments, accounts } = this.services.people
-    const chosen = { where: { id: ids }, isOldestFirst: true }
+    const selected = { where: { id: ids }, isOldestFirst: true }
     if (type === 1)
-      return companies.list(chosen).map(({ id, companyName }) => ({ companyId: id, companyName }))
-    if (type === 2) return departments.list(chosen).map(({ id, name }) => ({ deptId: id, deptName: name }))
+      return companies.list(selected).map(({ id, companyName }) => ({ companyId: id, companyName }))
+    if (type === 2) return departments.list(selected).map(({ id, name }) => ({ deptId: id, deptName: name }))
     return accounts
-      .list({ ...chosen, where: { ...chosen.where, ...colleague } })
+      .list({ ...selected, where: { ...selected.where, ...colleagues } })
       .map(({ id, nickName }) => ({ userId: id, userName: nickName }))
   }
 
-  /** Yields the id of the task: a new one without `id`. */
+  /** Changes a task or, without `id`, creates one. Returns its id. */
   save(user: SessionUser, { isSchedule, executeNumber, ...form }: TaskForm, id?: string) {
     const { remindedCompanies, remindedDepts, remindedUsers, ...fields } = form
     const former = id === undefined ? undefined : this.get(user, id)
-    // Whoever only switches a task sends no schedule. What else stands there may be older than the task.
+    // Requests that only switch a task on or off have no `isSchedule`. Their other fields may be outdated.
     if (former && isSchedule === undefined) return this.store(user, { status: form.status }, former)
     const ids = [
       remindedCompanies.map(({ companyId }) => companyId),
@@ -150,59 +150,59 @@ export class PeriodicTasks {
       cronExpression: form.timeType === 5 ? formatDate(form.cronExpression) : '',
       executeNumber: form.executeMethod === 2 ? Number(executeNumber) : 0,
       scheduleId: isSchedule ? (former?.scheduleId ?? '') || newId() : '',
-      reminded: this.known(ids, form.remindedType, user.companyId),
+      reminded: this.existingIds(ids, form.remindedType, user.companyId),
       runs: 0,
     }
-    if (!task.reminded.length) throw nobody()
+    if (!task.reminded.length) throw nobodyToRemind()
     if (form.executeMethod === 2 && !task.executeNumber) throw new Refused('请输入执行次数')
     return this.store(user, task, former)
   }
 
-  /** A new one whose form comes again with another text, since the answer got lost. */
+  /** Updates the task of an earlier submit, unless it has sent reminders. */
   resubmit(user: SessionUser, form: TaskForm, id: string) {
     if (this.get(user, id).runs) throw savedAlready()
     return this.save(user, form, id)
   }
 
-  /** Those that are part of the company: people may have left since they were chosen. */
-  private known(ids: string[], type: Task['remindedType'], companyId: string) {
+  /** Returns the ids that belong to the company. People may have left since they were selected. */
+  private existingIds(ids: string[], type: Task['remindedType'], companyId: string) {
     const { departments, accounts } = this.services.people
     if (type === 1) return ids.includes(companyId) ? [companyId] : []
     const where = { id: ids }
     return type === 2
       ? departments.ids({ companyId, where })
-      : accounts.ids({ companyId, where: { ...where, ...colleague } })
+      : accounts.ids({ companyId, where: { ...where, ...colleagues } })
   }
 
   private hasPeople = ({ reminded, remindedType }: Task, company: string) =>
-    this.known(reminded, remindedType, company).length > 0
+    this.existingIds(reminded, remindedType, company).length > 0
 
   private store(user: SessionUser, changes: Task | Pick<Task, 'status'>, former?: Stored<Task>) {
     const { now, jobQueue } = this.services
     const task = { ...former, ...changes } as Task
     const isOn = task.status === 0
-    if (isOn && !this.hasPeople(task, user.companyId)) throw nobody()
-    const next = nextMoment(task, now())
-    if (task.status !== 1) this.check(task, next)
-    // A task that stays on goes on counting, unless it is given another number.
-    const goesOn = former?.status === 0 && isOn && former.executeNumber === task.executeNumber
-    const runs = goesOn ? former.runs : 0
+    if (isOn && !this.hasPeople(task, user.companyId)) throw nobodyToRemind()
+    const next = nextReminderAt(task, now())
+    if (task.status !== 1) this.checkSchedule(task, next)
+    // The task keeps its count of reminders while it stays on, unless their maximum is changed.
+    const keepsCount = former?.status === 0 && isOn && former.executeNumber === task.executeNumber
+    const runs = keepsCount ? former.runs : 0
     const { id } = former
       ? this.records.change(former.id, { ...changes, runs })!
       : this.records.insert(
           { ...task, runs },
           { companyId: user.companyId, ownerId: user.userId, createdAt: now() },
         )
-    // What is due happens at once, not in a job: the list that the phone loads next shows how the task stands.
+    // A task that is due runs at once, not in a job, so that the phone's next request returns its new state.
     const isDue = isOn && next! <= now()
-    jobQueue.schedule(taskEntry, id, isOn && !isDue ? next : undefined)
-    if (isDue) this.happen(id)
+    jobQueue.schedule(taskJob, id, isOn && !isDue ? next : undefined)
+    if (isDue) this.run(id)
     return id
   }
 
-  private check({ timeType, cronExpression, done, remindMethod, status }: Task, next = 0) {
+  private checkSchedule({ timeType, cronExpression, done, remindMethod, status }: Task, next = 0) {
     const { now, settings } = this.services
-    const isPast = timeType === 5 && (cronExpression === done || next < now() - longestDelay)
+    const isPast = timeType === 5 && (cronExpression === done || next < now() - maxDelay)
     if (!next || (isPast && status === 0)) throw new Refused('请选择触发时间')
     if (!remindMethod && status === 0) throw new Refused('请选择提醒方式')
     if (remindMethod === '2' && !isLoopback(settings)) throw new Refused('短信服务未开通，请联系管理员')
@@ -210,13 +210,13 @@ export class PeriodicTasks {
 
   remove(user: SessionUser, id: string) {
     this.records.remove(this.get(user, id).id)
-    this.services.jobQueue.schedule(taskEntry, id)
+    this.services.jobQueue.schedule(taskJob, id)
   }
 
   members(user: SessionUser, { periodicTaskId, userName, ...page }: MembersQuery): Page<RemindedUser> {
     const { remindedType, reminded } = this.get(user, periodicTaskId)
     const { list, total } = this.services.people.accounts.page(page, {
-      where: { id: remindedType === 3 ? reminded : [], nickName: { contains: userName }, ...colleague },
+      where: { id: remindedType === 3 ? reminded : [], nickName: { contains: userName }, ...colleagues },
       isOldestFirst: true,
     })
     return {
@@ -234,24 +234,22 @@ export class PeriodicTasks {
     const [taskId, userId] = memberId.split('_')
     const task = this.get(user, taskId)
     const reminded = task.reminded.filter(one => one !== userId)
-    // Without anybody to remind it would stay on for nothing.
     const isOff = task.status === 0 && !this.hasPeople({ ...task, reminded }, task.companyId)
     this.records.change(task, { reminded, status: isOff ? 1 : task.status })
-    if (isOff) this.services.jobQueue.schedule(taskEntry, task.id)
+    if (isOff) this.services.jobQueue.schedule(taskJob, task.id)
   }
 
-  /** Its time has come. What fell due while the server was down comes once. */
-  private happen(id: string) {
+  /** Runs a task that is due. Reminders that were missed while the server was down are sent once. */
+  private run(id: string) {
     const task = this.records.get(id)
     if (task?.status !== 0) return
     const { now, jobQueue } = this.services
     const runs = task.runs + 1
     const isLast = task.timeType === 5 || (task.executeMethod === 2 && runs >= task.executeNumber)
-    // The last one to remind may have left.
     const isOver = isLast || !this.hasPeople(task, task.companyId)
     const done = task.timeType === 5 ? task.cronExpression : undefined
     this.records.change(id, { runs, done, status: isOver ? 1 : 0 })
-    if (!isOver) jobQueue.schedule(taskEntry, id, nextMoment(task, now()))
+    if (!isOver) jobQueue.schedule(taskJob, id, nextReminderAt(task, now()))
     this.remind(task)
   }
 
@@ -261,36 +259,38 @@ export class PeriodicTasks {
     const hasText = task.remindMethod.includes('2') && isLoopback(settings)
     if (hasText)
       jobQueue.enqueueAll(
-        textEntry,
+        textJob,
         notice.to.map(userId => `${task.id} ${userId}`),
       )
     if (!hasText || task.remindMethod.includes('1')) chat.notify(notice)
   }
 
-  /** There is no line to a phone network: text messages show on the console of this machine. */
+  /** There is no SMS gateway, so messages are printed on the console. */
   private sendText(taskId: string, userId: string) {
     const task = this.records.get(taskId)
     const user = this.services.people.user(userId)
     if (task && user) console.log(`${user.phonenumber} 的短信：${task.content}`)
   }
 
-  /** What it says in the chat, to whoever belongs to the chosen ones now. */
+  /** Returns the notice for the selected people, or for all who are in the selected company or departments now. */
   noticeOf({ companyId, remindedType, reminded, content, linkUrl }: Stored<Task>) {
-    const chosen = { 1: {}, 2: { deptId: this.withBelow(reminded) }, 3: { id: reminded } }[remindedType]
+    const selected = { 1: {}, 2: { deptId: this.withSubdepartments(reminded) }, 3: { id: reminded } }[
+      remindedType
+    ]
     return {
-      to: this.services.people.accounts.ids({ companyId, where: { ...chosen, ...colleague } }),
+      to: this.services.people.accounts.ids({ companyId, where: { ...selected, ...colleagues } }),
       description: 'periodic_task_reminded' as const,
-      data: { content: asHtml(content), linkUrl },
+      data: { content: toHtml(content), linkUrl },
     }
   }
 
-  private withBelow(departments: string[]): string[] {
-    const below = this.services.people.departments.ids({ where: { parentId: departments } })
-    return below.length ? [...departments, ...this.withBelow(below)] : departments
+  private withSubdepartments(departments: string[]): string[] {
+    const subdepartments = this.services.people.departments.ids({ where: { parentId: departments } })
+    return subdepartments.length ? [...departments, ...this.withSubdepartments(subdepartments)] : departments
   }
 }
 
-/** Of a moment or a day, which counts to its end. */
-const lastMomentOf = (text?: string) => (text ? toTimestamp(text.padEnd(19, ' 23:59:59')) + 999 : undefined)
+/** Returns the end of a day, or of a second if the text has a time. */
+const endOf = (text?: string) => (text ? toTimestamp(text.padEnd(19, ' 23:59:59')) + 999 : undefined)
 
 export const periodicTasksOf = defineDomain(services => new PeriodicTasks(services))

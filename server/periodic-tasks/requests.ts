@@ -13,7 +13,7 @@ export const taskForm = z.object({
   title: text(200),
   content: requiredText(5000),
   timeType: oneOf(1, 2, 3, 4, 5),
-  /** Only a task that reminds once has its moment from here. */
+  /** Time of a one-time task. Others have it in `timeObj`. */
   cronExpression: text(100),
   timeObj: z
     .object({
@@ -32,7 +32,10 @@ export const taskForm = z.object({
   executeNumber: z.union([z.literal(''), z.coerce.number().int().min(1).max(100_000)]).nullish(),
   linkUrl: text(2000),
   linkType: z.coerce.number().default(0),
-  /** The `scheduleId` or, without one, "0" for yes and nothing for no. Whoever only switches a task leaves it out. */
+  /**
+   * Whether to add the task to calendars: the `scheduleId` or "0" for yes, "" for no. Undefined if only the status
+   * changes.
+   */
   isSchedule: z.string().max(64).optional(),
   annex: files,
   status: oneOf(0, 1, 2),

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { formatDate } from '../../src/app/formatting/dates'
 import { toTimestamp } from '../../src/app/formatting/dateMath'
-import { nextMoment, type Schedule } from './schedule'
+import { nextReminderAt, type Schedule } from './schedule'
 
 const types = { 年: 1, 季: 2, 月: 3, 周: 4, 日: 5 } as const
 
@@ -24,15 +24,15 @@ it.each([
   ['年', [1], '', '2025-03-05 12:00:00', ''],
   ['年', [], '一月', '2025-03-05 12:00:00', ''],
   ['日', [], '', '2025-03-05 12:00:00', '2025-03-04 10:30'],
-] as const)('%s %j %s: after %s it reminds at %s', (type, list, month, now, next) => {
+] as const)('%s %j %s: the next reminder after %s is at %s', (type, list, month, now, next) => {
   const schedule: Schedule = {
     timeType: types[type],
     timeObj: { list: [...list], time: '09:00', month },
     cronExpression: '2025-03-04 10:30:00',
   }
-  expect(formatDate(nextMoment(schedule, toTimestamp(now)), 'YYYY-MM-DD HH:mm')).toBe(next)
+  expect(formatDate(nextReminderAt(schedule, toTimestamp(now)), 'YYYY-MM-DD HH:mm')).toBe(next)
   if (type !== '日') {
     const untimed = { ...schedule, timeObj: { ...schedule.timeObj, time: '' } }
-    expect(nextMoment(untimed, toTimestamp(now))).toBeUndefined()
+    expect(nextReminderAt(untimed, toTimestamp(now))).toBeUndefined()
   }
 })

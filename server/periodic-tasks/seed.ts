@@ -2,7 +2,7 @@ import { forSamples, type Services } from '../services'
 import { openPastTodos } from '../todos/seed'
 import { PeriodicTasks } from './periodicTasks'
 import { taskForm } from './requests'
-import { nextMoment } from './schedule'
+import { nextReminderAt } from './schedule'
 
 const day = 24 * 3600_000
 
@@ -10,15 +10,15 @@ interface Sample {
   content: string
   linkUrl: string
   to: string[]
-  /** Of each month. */
+  /** Day of the month. */
   date: number
 }
 
-/** Monthly reminders that lead to pages without an entry elsewhere. The last ones have been read. */
+/** Creates monthly tasks, with the latest reminder of each in the chat. */
 export function seedPeriodicTasks(services: Services, companyId: string) {
   const { people, chat, now } = services
   if (!people.hasSamplePeople(companyId)) return
-  // It leads to a to-do, and both are some days old.
+  // One of the reminders links to this to-do.
   const todo = openPastTodos(services).tasks.records.find({
     companyId,
     where: { content: '准备周五的版本演示' },
@@ -62,13 +62,13 @@ export function seedPeriodicTasks(services: Services, companyId: string) {
       isSchedule: '',
       status: 0,
     })
-    return { form, last: lastMoment(form, now()) }
+    return { form, last: lastReminderAt(form, now()) }
   })
-  // A chat keeps the order of time.
+  // Messages have to be added to a chat in the order of time.
   for (const { form, last } of forms.sort((one, other) => one.last - other.last)) {
     const tasks = new PeriodicTasks(forSamples(services, () => last))
     const task = tasks.records.get(tasks.save(people.byUserName('linxm'), form))!
-    // What lay there unread before stays so.
+    // Marks the reminder as read, unless the chat had other unread messages.
     for (const { thread } of chat.addPastNotice(tasks.noticeOf(task), last))
       for (const { user, conversation, unread } of chat.threads.members(thread))
         if (unread === 1) chat.threads.markRead(user, conversation)
@@ -76,9 +76,9 @@ export function seedPeriodicTasks(services: Services, companyId: string) {
   chat.threads.sortByTime()
 }
 
-/** The one before now, of a monthly rhythm. */
-function lastMoment(schedule: Parameters<typeof nextMoment>[0], now: number) {
-  let last = nextMoment(schedule, now - 32 * day)!
-  for (let next = last; next <= now; next = nextMoment(schedule, next)!) last = next
+/** Returns the time of the last monthly reminder before now. */
+function lastReminderAt(schedule: Parameters<typeof nextReminderAt>[0], now: number) {
+  let last = nextReminderAt(schedule, now - 32 * day)!
+  for (let next = last; next <= now; next = nextReminderAt(schedule, next)!) last = next
   return last
 }

@@ -18,11 +18,11 @@ const count = 1000
 
 interface Sample {
   timeType: 1 | 2 | 3 | 4 | 5
-  /** Of the year or, by quarters, of each quarter. */
+  /** Index in the year or, for quarterly tasks, in the quarter. */
   month: number
   days: number[]
   time: [hours: number, minutes: number]
-  /** Without an end: 0. */
+  /** Number of reminders, 0 for no limit. */
   times: number
 }
 
@@ -32,39 +32,38 @@ const samples = Array.from({ length: count }, (_, index): Sample => {
   return {
     timeType,
     month: timeType === 2 ? index % 3 : index % 12,
-    days: Array.from({ length: index % 4 ? 1 : 3 }, (_, more) => ((index * 7 + more * 2) % length) + 1),
+    days: Array.from({ length: index % 4 ? 1 : 3 }, (_, part) => ((index * 7 + part * 2) % length) + 1),
     time: [(index * 5) % 24, (index * 13) % 60],
     times: index % 7 === 0 ? 1 + (index % 4) : 0,
   }
 })
 
-/** Every moment of the year at which a task has to remind. */
-function momentsOf({ timeType, month, days, time }: Sample) {
+function dueTimesOf({ timeType, month, days, time }: Sample) {
   const months = Array.from({ length: 12 }, (_, index) => index).filter(
     index => timeType > 2 || (timeType === 2 ? index % 3 : index) === month,
   )
-  const inMonth = (index: number) => {
+  const daysInMonth = (index: number) => {
     const last = new Date(year, index + 1, 0).getDate()
     if (timeType !== 4) return days.map(day => Math.min(day, last))
-    const all = Array.from({ length: last }, (_, before) => before + 1)
+    const all = Array.from({ length: last }, (_, index) => index + 1)
     return all.filter(day => days.includes(new Date(year, index, day).getDay() || 7))
   }
   const once = [new Date(year, month, days[0], ...time).getTime()]
-  const moments =
+  const dueTimes =
     timeType === 5
       ? once
-      : months.flatMap(index => inMonth(index).map(day => new Date(year, index, day, ...time).getTime()))
-  return moments.sort((one, other) => one - other)
+      : months.flatMap(index => daysInMonth(index).map(day => new Date(year, index, day, ...time).getTime()))
+  return dueTimes.sort((one, other) => one - other)
 }
 
-it('reminds of 1,000 tasks at each of their times and once, through a year with restarts', async () => {
+it('sends the reminders of 1,000 tasks on time and once, through a year with restarts', async () => {
   const start = new Date(year, 0, 1).getTime()
   let clock = start - 1
   const open = () => {
     const run = { isOver: false }
     const services = openServices({
       settings: { ...settings, dataFolder },
-      // One that was killed does nothing more.
+      // A server that was stopped must not run any more jobs.
       now: () => (run.isOver ? 0 : clock),
     })
     return { run, services, tasks: periodicTasksOf(services) }
@@ -96,13 +95,13 @@ it('reminds of 1,000 tasks at each of their times and once, through a year with 
       )
   })()
 
-  const ticks: number[] = []
+  const runTimes: number[] = []
   for (let day = 0; day < 366; day++) {
-    // Now and then nobody is there for five days.
+    // From time to time, the server is down for five days.
     if (day % 60 > 54) continue
     for (const time of [6, 12, 18, 24]) {
       clock = start + (day * 24 + time) * hour
-      ticks.push(clock)
+      runTimes.push(clock)
       if (day % 12 === 0 && time === 12) {
         server.services.jobQueue.run()
         server.run.isOver = true
@@ -114,14 +113,14 @@ it('reminds of 1,000 tasks at each of their times and once, through a year with 
     }
   }
 
-  const told = server.services.db
+  const notices = server.services.db
     .prepare(`select payload ->> 'data' ->> 'content' as task, time from chat_message order by seq`)
     .all() as { task: string; time: number }[]
   const times = samples.map((): number[] => [])
-  for (const { task, time } of told) times[Number(task)].push(time * 1000)
-  // What fell due while nobody was there comes once, and counts as once.
+  for (const { task, time } of notices) times[Number(task)].push(time * 1000)
+  // Reminders that were missed while the server was down are sent and counted once.
   const expected = samples.map(sample =>
-    [...new Set(momentsOf(sample).map(moment => ticks.find(tick => tick >= moment)!))].slice(
+    [...new Set(dueTimesOf(sample).map(dueTime => runTimes.find(runTime => runTime >= dueTime)!))].slice(
       0,
       sample.times || undefined,
     ),

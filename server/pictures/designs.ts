@@ -3,7 +3,7 @@ import type { Design } from './drawPicture'
 
 type Table = ReturnType<typeof pictures>
 
-/** What each fixed picture of the app shows: its kind, its icon or text, its colour. */
+/** Designs of the pictures in `pictureTable.ts`. */
 export const pictureDesigns: { [Group in keyof Table]: Record<keyof Table[Group], Design> } = {
   top: {
     crmImg: 'tile users-group blue',
@@ -247,7 +247,7 @@ export const pictureDesigns: { [Group in keyof Table]: Record<keyof Table[Group]
   },
 }
 
-/** The pictures that pages name themselves, under the base address of the app's icons. */
+/** Pictures that pages request by name, below the base address of the app's icons. */
 export const appIcons: Record<string, Design> = {
   avatar_21: 'person user-filled blue',
   xitong: 'person bell orange',

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 
-/** A light and a strong shade of each colour; surfaces run from one to the other. */
+/** A light and a strong shade of each colour, for gradients. */
 const colours = {
   blue: ['#7cc0ff', '#3f97f2'],
   deep: ['#5a8fe0', '#2b62b8'],
@@ -18,7 +18,7 @@ const colours = {
 
 type Colour = keyof typeof colours
 type Kind = 'line' | 'soft' | 'tile' | 'disc' | 'round' | 'slot' | 'person' | 'file' | 'stamp' | 'empty'
-/** A kind, its icon or text, its colour; or a drawing that stands alone. */
+/** Kind, icon or text, and colour. Some drawings only have a name. */
 export type Design =
   `${Kind} ${string} ${Colour}` | `file ${Colour}` | 'map' | 'sky' | 'logo' | 'handle' | 'mark' | 'play'
 
@@ -26,7 +26,7 @@ type Icons = Record<string, { body: string } | undefined>
 let icons: Icons | undefined
 const require = createRequire(import.meta.url)
 
-/** An icon of 24 units, drawn at the given place and size. */
+/** Draws an icon of 24 units at a position and size. */
 export function drawIcon(name: string, colour: string, x = 0, y = x, size = 48 - 2 * x, stroke = 2) {
   icons ??= (
     JSON.parse(readFileSync(require.resolve('@iconify-json/tabler/icons.json'), 'utf8')) as { icons: Icons }
@@ -123,11 +123,10 @@ const drawings: Record<string, () => string> = {
   logo: () => readFileSync(new URL('../../public/icon.svg', import.meta.url), 'utf8'),
 }
 
-/** Draws a picture as SVG text. */
 export function drawPicture(design: Design) {
   const [kind, ...words] = design.split(' ')
-  const alone = drawings[kind]
-  if (alone) return alone()
+  const drawFixed = drawings[kind]
+  if (drawFixed) return drawFixed()
   const colour = words.pop() as Colour
   return kinds[kind as Kind](words.join(' '), colours[colour])
 }

@@ -6,7 +6,7 @@ import { dictionaries } from '../dictionaries/dictionaries'
 import type { Stored } from '../storage/records'
 import type { Bill, StepForm } from './requests'
 
-/** What a project is to bring in, if that is what it is about. */
+/** The financial goal, if there is one. */
 export type Goal = Pick<
   ProjectPlan,
   'basicGoalType' | 'basicGoal' | 'guaranteedTarget' | 'sprintTarget' | 'goalStatement' | 'goalUnit'
@@ -14,27 +14,27 @@ export type Goal = Pick<
 
 export interface Project extends Goal, Pick<ProjectPlan, 'qualityScore' | 'speedScore' | 'score'> {
   title: string
-  /** One of the dictionary "plan_type". */
+  /** A value of the dictionary "plan_type". */
   targetType: string
-  /** 0: the plan is HTML, else the JSON text of a sheet. */
+  /** 0: the plan is HTML, else the JSON of a spreadsheet. */
   ctype: number
   detailedPlan: string
   startTime: string
   endTime: string
   fileUrl: string
-  /** The `userId` of those in charge. */
+  /** The `userId`s of the people in charge. */
   managers: string[]
   audit: Audit
   status: number
-  /** When it was completed or cancelled, in milliseconds: its clock stands still since. */
+  /** When the project was completed or cancelled, in ms. Its elapsed time is counted until then. */
   stoppedAt?: number
 }
 
-/** One person's part of a project, with the sums of what was reported on it. */
+/** One person's part of a project, with the totals of its reports. */
 export interface Step extends Omit<StepForm, 'key'>, PlanSums {
   projectId: string
   schedule: number
-  /** Of the project: lists of steps go by them. */
+  /** Copied from the project, since lists of steps filter by these fields. */
   title: string
   targetType: string
   projectStatus: number
@@ -54,7 +54,6 @@ interface Sheet {
   rows: string[][]
 }
 
-/** The sheets of a plan that is no text. */
 export const sheetsOf = ({ ctype, detailedPlan }: Pick<Project, 'ctype' | 'detailedPlan'>) =>
   ctype ? ((readJson(detailedPlan) ?? []) as Sheet[]) : []
 
@@ -62,24 +61,24 @@ const types = dictionaries.get('plan_type')!
 export const projectTypeName = (type: string) =>
   types.find(({ dictValue }) => dictValue === type)?.dictLabel ?? ''
 
-/** What the reviews come to: nobody publishes a project by hand. */
-export const statusAfter = (audit: Audit) =>
+/** Projects without reviewers are published at once, others when all reviewers have passed them. */
+export const toProjectStatus = (audit: Audit) =>
   ({ none: 4, passed: 4, rejected: 3, waiting: 1, underway: 1 })[stateOf(audit)]
 
-/** While they decide, only the one whose turn it is. */
-export const reviewersOf = (audit: Audit) =>
-  statusAfter(audit) === 1 ? currentAuditorIds(audit) : audit.entries.map(({ auditor }) => auditor)
+/** Returns the reviewer whose turn it is or, after the review, all reviewers. */
+export const reviewerIdsOf = (audit: Audit) =>
+  toProjectStatus(audit) === 1 ? currentAuditorIds(audit) : audit.entries.map(({ auditor }) => auditor)
 
-/** The user's roles, as the buttons of the phone go by them. */
-export function userType({ managers, audit, createId }: Stored<Project>, userId: string) {
+/** Returns the user's roles, which decide which buttons the phone shows. */
+export function userRoles({ managers, audit, createId }: Stored<Project>, userId: string) {
   const isIn = {
     [roles.manager]: managers.includes(userId),
-    [roles.reviewer]: reviewersOf(audit).includes(userId),
+    [roles.reviewer]: reviewerIdsOf(audit).includes(userId),
     [roles.copy]: audit.copies.includes(userId),
     [roles.creator]: createId === userId,
   }
   return Object.entries(isIn)
-    .filter(([, isTheirs]) => isTheirs)
+    .filter(([, hasRole]) => hasRole)
     .map(([role]) => role)
     .join()
 }

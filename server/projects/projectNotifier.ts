@@ -4,24 +4,23 @@ import type { People } from '../people'
 import type { Stored } from '../storage/records'
 import { projectTypeName, type Project } from './project'
 
-/** Tells the people of a project how it stands. */
 export class ProjectNotifier {
   constructor(private readonly services: { people: People; chat: Pick<Chat, 'notify' | 'write'> }) {}
 
-  /** Tells whose turn it is, and all when the project is published. */
-  announce(project: Stored<Project>, members: string[], former?: Audit) {
+  /** Notifies the next reviewers and, when the project is published, its members. */
+  notifyOfReview(project: Stored<Project>, members: string[], former?: Audit) {
     const { audit, status, createId } = project
-    this.tell(project, auditorIdsToNotify(audit, former), 0)
+    this.notify(project, auditorIdsToNotify(audit, former), 0)
     if (status !== 4) return
-    if (audit.entries.length) this.tell(project, [createId], 1)
-    this.tell(
+    if (audit.entries.length) this.notify(project, [createId], 1)
+    this.notify(
       project,
       members.filter(person => person !== createId),
       2,
     )
   }
 
-  tell(
+  notify(
     { id, title, targetType, createId, startTime, endTime }: Stored<Project>,
     userIds: string[],
     type: number,
@@ -34,11 +33,11 @@ export class ProjectNotifier {
     chat.notify({ to: userIds, description: 'planTips', data })
   }
 
-  tellOfEnd({ title }: Project, userIds: string[], what: string) {
-    this.services.chat.write(userIds, `项目“${title}”${what}`)
+  notifyOfEnd({ title }: Project, userIds: string[], text: string) {
+    this.services.chat.write(userIds, `项目“${title}”${text}`)
   }
 
-  tellCreator({ createId, title }: Stored<Project>, what: string) {
-    this.services.chat.write(createId, `您发起的项目“${title}”${what}`)
+  notifyCreator({ createId, title }: Stored<Project>, text: string) {
+    this.services.chat.write(createId, `您发起的项目“${title}”${text}`)
   }
 }

@@ -22,11 +22,11 @@ import { periodText } from '../texts'
 import { defineDomain, type Services } from '../services'
 import { ProjectNotifier } from './projectNotifier'
 import {
-  reviewersOf,
+  reviewerIdsOf,
   sheetsOf,
-  statusAfter,
+  toProjectStatus,
   projectTypeName,
-  userType,
+  userRoles,
   type Goal,
   type Project,
   type StepReport,
@@ -35,7 +35,7 @@ import {
 import type { ProjectForm, ReportForm, ProjectsQuery, StatusForm, StepsQuery } from './requests'
 import { ProjectRows } from './rows'
 
-const withoutGoal: Goal = {
+const noGoal: Goal = {
   basicGoalType: 1,
   basicGoal: 0,
   guaranteedTarget: 0,
@@ -43,25 +43,24 @@ const withoutGoal: Goal = {
   goalStatement: '',
   goalUnit: '1',
 }
-const withoutScores = { qualityScore: 0, speedScore: 0, score: 0 }
+const noScores = { qualityScore: 0, speedScore: 0, score: 0 }
 
-/** The key of a step that a phone has added: no record of another kind has such an id. */
-const madeByPhone = /^[\da-f]{32}$/
+/** Matches the keys of steps that were added on a phone. Ids of other records look different. */
+const phoneStepKey = /^[\da-f]{32}$/
 
-const changed = () => new Refused('您没有权限，或项目已有变化，请刷新后重试')
+const notAllowed = () => new Refused('您没有权限，或项目已有变化，请刷新后重试')
 
-/** What people plan together, step by step. Whoever asks is the first argument. */
 export class Projects {
   readonly records
   private readonly steps
   private readonly reports
   private readonly rows
-  private readonly news
+  private readonly notifier
 
   constructor(private readonly services: Services) {
     const { db, access, jobQueue } = services
     this.rows = new ProjectRows(services)
-    this.news = new ProjectNotifier(services)
+    this.notifier = new ProjectNotifier(services)
     this.steps = new Records<Step>(db, 'project-step', {
       fields: ['projectId', 'title', 'targetType', 'schedule'],
       people: ({ assignStaff, projectStatus, schedule }) =>
@@ -70,7 +69,7 @@ export class Projects {
           : [],
     })
     this.reports = new Records<StepReport>(db, 'project-report', { fields: ['stepId', 'projectId'] })
-    // They ask for the steps of a project, which are saved before it.
+    // Indexing a project reads its steps, so steps have to be saved first.
     this.records = new Records<Project>(db, 'project', {
       fields: ['title', 'status', 'targetType', 'startTime', 'endTime'],
       people: project => this.peopleOf(project),
@@ -86,8 +85,8 @@ export class Projects {
       change: (project, user) => this.actionsOf(project, user).includes('编辑'),
     })
     jobQueue.on('project of leaver', subject => {
-      const [id, leaver] = subject.split(' ')
-      this.handOver(id, leaver)
+      const [id, leaverId] = subject.split(' ')
+      this.handOver(id, leaverId)
     })
     services.people.onLeave(userId => this.handOverAll(userId))
     inherit(services, '项目', this.records, { openRecords: { where: { status: [1, 4] } } })
@@ -112,7 +111,7 @@ export class Projects {
 
   private stepsOf = (projectId: string) => this.steps.list({ where: { projectId }, isOldestFirst: true })
 
-  /** Phones show it beside the state. What came to its end late is no longer due. */
+  /** Whether phones show the project as overdue. Projects that have ended are not. */
   private isLate = (project: Project) =>
     !project.stoppedAt && toPlanTimes(project, this.services.now()).isOverdue === 2
 
@@ -120,7 +119,7 @@ export class Projects {
     const inRole = (role: string, people: string[]) => people.map(person => ({ person, role, state }))
     return [
       ...inRole('manager', managers),
-      ...inRole('reviewer', reviewersOf(audit)),
+      ...inRole('reviewer', reviewerIdsOf(audit)),
       ...inRole('member', [
         createId,
         ...managers,
@@ -154,24 +153,24 @@ export class Projects {
       {
         status: project.status,
         createBy: project.createId,
-        userType: userType(project, user.userId),
+        userType: userRoles(project, user.userId),
       },
       user,
     )
 
-  /** Refuses what the user's phone does not offer them. */
-  private allow(me: SessionUser, project: Stored<Project>, action: ProjectAction) {
-    if (!this.actionsOf(project, me).includes(action)) throw changed()
+  /** Refuses actions that phones don't offer to this user. */
+  private checkAction(me: SessionUser, project: Stored<Project>, action: ProjectAction) {
+    if (!this.actionsOf(project, me).includes(action)) throw notAllowed()
   }
 
-  /** Keeps a new project, or one anew: its steps are replaced and its review begins again. */
+  /** Saves a new or changed project. A change replaces the steps and restarts the review. */
   save(me: SessionUser, form: ProjectForm, id?: string) {
     const former = id ? this.find(me, id) : undefined
-    if (former) this.allow(me, former, '编辑')
-    return this.keep(me, form, former)
+    if (former) this.checkAction(me, former, '编辑')
+    return this.store(me, form, former)
   }
 
-  /** The same form with another text, since the answer got lost. Without reviewers it is published already. */
+  /** Updates the project of an earlier submit, unless it has been reviewed, cancelled or reported on. */
   resubmit(me: SessionUser, form: ProjectForm, id: string) {
     const former = this.records.get(id)
     const isUsed =
@@ -180,10 +179,10 @@ export class Projects {
       former.audit.entries.some(({ decision }) => decision) ||
       this.reports.count({ where: { projectId: id } })
     if (isUsed) throw savedAlready()
-    return this.keep(me, form, former)
+    return this.store(me, form, former)
   }
 
-  private keep(me: SessionUser, { planUsers, planDetails, ...form }: ProjectForm, former?: Stored<Project>) {
+  private store(me: SessionUser, { planUsers, planDetails, ...form }: ProjectForm, former?: Stored<Project>) {
     const { userId, companyId } = me
     const inRole = (role: number) => [
       ...new Set(planUsers.filter(({ userType }) => userType === role).map(({ userId }) => userId)),
@@ -195,13 +194,13 @@ export class Projects {
     if (!people.isColleague(userId, companyId)) throw new Refused('访客不能新增项目')
     people.checkColleagues('总负责人', managers, companyId)
     people.checkColleagues('审核人', auditorIds, companyId)
-    // Who has got it before may have left since.
+    // Only new recipients are checked: others may have left in the meantime.
     const added = copies.filter(id => !former?.audit.copies.includes(id))
     people.checkColleagues('抄送人', added, companyId)
     people.checkColleagues('子负责人', staff, companyId)
 
     const audit = newRound({ rule: 'in turn', auditorIds, copies }, former?.audit)
-    const status = statusAfter(audit)
+    const status = toProjectStatus(audit)
     const projectId = former?.id ?? newId()
     const origin = { companyId, ownerId: userId, createdAt: this.services.now() }
     const replaced = new Set((former ? this.stepsOf(former.id) : []).map(({ id }) => id))
@@ -209,31 +208,31 @@ export class Projects {
     for (const [index, { key, ...step }] of planDetails.entries()) {
       const { title, targetType } = form
       const start = { projectId, title, targetType, projectStatus: status, schedule: 0, ...sumBills([]) }
-      const isOwn = replaced.has(key) || madeByPhone.test(key)
+      const isOwn = replaced.has(key) || phoneStepKey.test(key)
       const stepId = isOwn && !this.steps.get(key) ? key : newId()
-      // They stay in this order.
+      // Steps are listed in the order of `createdAt`.
       this.steps.insert({ ...step, ...start }, { ...origin, createdAt: origin.createdAt + index }, stepId)
     }
     const fields = { ...form, managers, audit, status }
     const project = former
-      ? // A sheet is written elsewhere.
+      ? // The form contains no spreadsheets, so these stay.
         this.records.change(former.id, {
           ...fields,
           ...(former.ctype && { detailedPlan: former.detailedPlan }),
         })!
-      : this.records.insert({ ...withoutGoal, ...withoutScores, ctype: 0, ...fields }, origin, projectId)
-    this.announce(project, former?.audit)
+      : this.records.insert({ ...noGoal, ...noScores, ctype: 0, ...fields }, origin, projectId)
+    this.notifyOfReview(project, former?.audit)
     if (former) {
-      const released = currentAuditorIds(former.audit).filter(
+      const releasedIds = currentAuditorIds(former.audit).filter(
         person => ![userId, ...auditorIds].includes(person),
       )
-      this.news.tellOfEnd(former, released, '已不需要您审核')
+      this.notifier.notifyOfEnd(former, releasedIds, '已不需要您审核')
     }
     return projectId
   }
 
-  private announce(project: Stored<Project>, former?: Audit) {
-    this.news.announce(
+  private notifyOfReview(project: Stored<Project>, former?: Audit) {
+    this.notifier.notifyOfReview(
       project,
       this.peopleOf(project).map(({ person }) => person),
       former,
@@ -246,31 +245,34 @@ export class Projects {
     return this.records.change(project.id, { status, stoppedAt, audit })!
   }
 
-  /** A reviewer passes or rejects a project; its creator or an administrator cancels it. */
+  /** A reviewer passes or rejects a project. Its creator or an administrator cancels it. */
   decide(me: SessionUser, { targetPlanId, status, describe, round }: StatusForm) {
     const project = this.find(me, targetPlanId)
     if (status === 5) {
-      this.allow(me, project, '取消')
+      this.checkAction(me, project, '取消')
       if (project.status === 5) return
       this.setStatus(project, 5)
-      this.news.tellOfEnd(project, this.busyWith(me, project), `已取消，原因：${describe}`)
+      this.notifier.notifyOfEnd(project, this.activeIds(me, project), `已取消，原因：${describe}`)
       if (project.createId !== me.userId)
-        this.news.tellCreator(project, `已被${me.nickName}取消，原因：${describe}`)
+        this.notifier.notifyCreator(project, `已被${me.nickName}取消，原因：${describe}`)
       return
     }
     const decision = status === 2 ? 'passed' : 'rejected'
     const audit = decide(project.audit, me.userId, { decision, round, remark: describe })
-    // The answer to the first tap was lost.
+    // A retry: the response to the first tap was lost.
     if (audit === project.audit) return
-    if (project.status !== 1) throw changed()
-    this.announce(this.setStatus(project, statusAfter(audit), audit), project.audit)
-    if (status === 3) this.news.tellCreator(project, `审核未通过（${me.nickName}），原因：${describe}`)
+    if (project.status !== 1) throw notAllowed()
+    this.notifyOfReview(this.setStatus(project, toProjectStatus(audit), audit), project.audit)
+    if (status === 3) this.notifier.notifyCreator(project, `审核未通过（${me.nickName}），原因：${describe}`)
   }
 
-  /** Those who would go on with it, beside its creator: who reviews it, or later who works for it. */
-  private busyWith(me: SessionUser, { id, status, audit, managers, createId }: Stored<Project>) {
+  /**
+   * Returns people with unfinished work, except the user and the creator: reviewers or, after the review, managers
+   * and people with open steps.
+   */
+  private activeIds(me: SessionUser, { id, status, audit, managers, createId }: Stored<Project>) {
     const isOther = (person: string) => ![me.userId, createId].includes(person)
-    if (status === 1) return reviewersOf(audit).filter(isOther)
+    if (status === 1) return reviewerIdsOf(audit).filter(isOther)
     if (status !== 4) return []
     const doers = this.stepsOf(id).flatMap(step => (step.schedule < 100 ? step.assignStaff : []))
     return [...managers, ...doers].filter(isOther)
@@ -278,19 +280,19 @@ export class Projects {
 
   remove(me: SessionUser, id: string) {
     const project = this.find(me, id)
-    this.allow(me, project, '删除')
-    this.news.tellOfEnd(project, this.busyWith(me, project), '已删除，无需审核')
-    if (project.createId !== me.userId) this.news.tellCreator(project, `已被${me.nickName}删除`)
+    this.checkAction(me, project, '删除')
+    this.notifier.notifyOfEnd(project, this.activeIds(me, project), '已删除，无需审核')
+    if (project.createId !== me.userId) this.notifier.notifyCreator(project, `已被${me.nickName}删除`)
     for (const report of this.reports.ids({ where: { projectId: id } })) this.reports.remove(report)
     for (const step of this.stepsOf(id)) this.steps.remove(step.id)
     this.records.remove(id)
   }
 
-  /** A step's person tells how far it is, with the bills since the last report. */
+  /** Stores a report on a step, with its progress and the bills since the last report. */
   report(me: SessionUser, { targetPlanDetailId: stepId, planDetailBill: bills, ...form }: ReportForm) {
     const step = this.steps.get(stepId)
     const project = step && this.records.get(step.projectId)
-    if (!project || step.assignStaff !== me.userId || !acceptsReports(project)) throw changed()
+    if (!project || step.assignStaff !== me.userId || !acceptsReports(project)) throw notAllowed()
     const schedule = form.schedule ?? step.schedule
     const problem = reportProblem({ ...form, schedule, files: form.fileUrl ? 1 : 0 })
     if (problem) throw new Refused(problem)
@@ -305,7 +307,7 @@ export class Projects {
     return id
   }
 
-  /** The same form with another text, since the answer got lost. */
+  /** Replaces the report of an earlier submit. */
   resubmitReport(me: SessionUser, form: ReportForm, id: string) {
     const stepId = this.reports.get(id)?.stepId
     const project = this.records.get(this.steps.get(stepId ?? '')?.projectId ?? '')
@@ -318,7 +320,7 @@ export class Projects {
     return this.report(me, form)
   }
 
-  private concern(
+  private filterFor(
     user: SessionUser,
     operation: ProjectsQuery['operation'] = 1,
     status?: number,
@@ -331,20 +333,19 @@ export class Projects {
     }
   }
 
-  /** For questions. */
-  readable = (user: SessionUser) => this.concern(user)
+  readable = (user: SessionUser) => this.filterFor(user)
 
   private filter(
     me: SessionUser,
     { title, targetType, userId, operation, status }: ProjectsQuery,
   ): Filter<Project> {
-    const { people = [], where, ...concern } = this.concern(me, operation, status)
+    const { people = [], where, ...ownFilter } = this.filterFor(me, operation, status)
     const manager = userId && {
       person: this.services.people.idsUnderNode(userId, me.companyId),
       role: 'manager',
     }
     return {
-      ...concern,
+      ...ownFilter,
       people: [people, manager || []].flat(),
       where: { ...where, title: { contains: title }, targetType },
     }
@@ -353,81 +354,80 @@ export class Projects {
   list(me: SessionUser, search: ProjectsQuery) {
     const filter = {
       ...this.filter(me, search),
-      // Whoever reviews has to find what waits.
+      // Projects that wait for a review come first for reviewers.
       first: search.operation === 4 ? { status: 1 } : undefined,
     }
     const userOf = memoize(this.services.people.user.bind(this.services.people))
-    return this.records.lazyPage(search, filter, project => this.rows.row(project, me.userId, userOf))
+    return this.records.lazyPage(search, filter, project => this.rows.toListRow(project, me.userId, userOf))
   }
 
-  /** How many projects have each status. */
   counts(me: SessionUser, search: ProjectsQuery) {
     const counts = this.records.countBy('status', this.filter(me, { ...search, status: undefined }))
     return [...counts].map(([status, number]) => ({ status, number }))
   }
 
   get(me: SessionUser, id: string) {
-    return this.rows.plan(this.find(me, id), this.stepsOf(id))
+    return this.rows.toPlan(this.find(me, id), this.stepsOf(id))
   }
 
-  /** The user's own steps, of projects that are worked on or were completed. */
-  private doing = ({ userId }: SessionUser, state?: number): Filter<Step> => ({
+  /** Filter for the user's steps in published and completed projects. */
+  private ownSteps = ({ userId }: SessionUser, state?: number): Filter<Step> => ({
     people: { person: userId, role: 'doer', state },
   })
 
   stepsToDo(me: SessionUser, { title, targetType, detailStatus, ...page }: StepsQuery) {
     const { list, total } = this.steps.page(page, {
-      ...this.doing(me, detailStatus),
+      ...this.ownSteps(me, detailStatus),
       where: { title: { contains: title }, targetType },
       first: { schedule: { before: 100 } },
     })
     const projectOf = memoize(id => this.records.get(id)!)
-    const rows = list.map(step => this.rows.stepToDo(step, projectOf(step.projectId), me))
+    const rows = list.map(step => this.rows.toOwnStep(step, projectOf(step.projectId), me))
     return { list: rows, total }
   }
 
   countSteps = (me: SessionUser) =>
-    [1, 2, 3].map(status => ({ status, num: this.steps.count(this.doing(me, status)) }))
+    [1, 2, 3].map(status => ({ status, num: this.steps.count(this.ownSteps(me, status)) }))
 
-  /** What was reported on a step, the newest first. */
+  /** Newest first. */
   history(me: SessionUser, stepId: string) {
     const step = this.steps.get(stepId)
     this.find(me, step?.projectId ?? '')
     return this.reportsOn(stepId)
   }
 
-  /** Each is read when it is taken: some have hundreds of photos. */
+  /** Reads reports one by one, since some have hundreds of photos. */
   private *reportsOn(stepId: string): Generator<SubPlanProgress> {
     const userOf = memoize(this.services.people.user.bind(this.services.people))
     for (const id of this.reports.ids({ where: { stepId } }))
-      for (const report of this.reports.getMany([id])) yield this.rows.report(report, userOf)
+      for (const report of this.reports.getMany([id])) yield this.rows.toReport(report, userOf)
   }
 
-  /** What somebody who leaves is in charge of, has to review or to do goes to the next one up. */
-  handOverAll(leaver: string) {
-    const open = this.records.ids({ people: { person: leaver }, where: { status: [1, 4] } })
+  /** Passes the leaver's projects, reviews and steps on to the successor. */
+  handOverAll(leaverId: string) {
+    const open = this.records.ids({ people: { person: leaverId }, where: { status: [1, 4] } })
     this.services.jobQueue.enqueueAll(
       'project of leaver',
-      open.map(id => `${id} ${leaver}`),
+      open.map(id => `${id} ${leaverId}`),
     )
   }
 
-  private handOver(id: string, leaver: string) {
+  private handOver(id: string, leaverId: string) {
     const project = this.records.get(id)
     if (!project || ![1, 4].includes(project.status)) return
-    const successor = this.services.people.successorIdOf(leaver)
-    const theirs = this.stepsOf(id).filter(step => step.assignStaff === leaver && step.schedule < 100)
-    if (successor) for (const step of theirs) this.steps.change(step.id, { assignStaff: successor })
-    const managers = [...new Set(project.managers.map(each => (each === leaver && successor) || each))]
+    const successorId = this.services.people.successorIdOf(leaverId)
+    const openSteps = this.stepsOf(id).filter(step => step.assignStaff === leaverId && step.schedule < 100)
+    if (successorId) for (const step of openSteps) this.steps.change(step.id, { assignStaff: successorId })
+    const managers = [...new Set(project.managers.map(each => (each === leaverId && successorId) || each))]
     if (project.status === 4) {
-      // Saved again, with the new person.
+      // Saving the project also updates its people in the index, who include those of the steps.
       this.records.change(id, { managers })
-      if (successor && theirs.length) this.news.tell(project, [successor], 2)
+      if (successorId && openSteps.length) this.notifier.notify(project, [successorId], 2)
       return
     }
-    const audit = replaceAuditor(project.audit, leaver, successor)
+    const audit = replaceAuditor(project.audit, leaverId, successorId)
     this.records.change(id, { managers })
-    this.announce(this.setStatus(project, statusAfter(audit), audit), project.audit)
+    this.notifyOfReview(this.setStatus(project, toProjectStatus(audit), audit), project.audit)
   }
 }
 

@@ -13,15 +13,13 @@ import {
   maxTextLength,
 } from '../http/fields'
 
-/** What requests about projects have to look like. */
-
 const number = z.coerce.number().min(0).max(1e12).default(0)
 const amount = z.coerce.number().min(-1e12).max(1e12).default(0).transform(roundToCents)
 const period = { startTime: moment, endTime: moment }
 
 const step = z.object({
   ...period,
-  /** By it the phone knows the step again: two people may change a project at once. */
+  /** Id of the step. Phones choose one for each new step. */
   key: idOrNone,
   assignStaff: id,
   detailedPlan: requiredText(5000),
@@ -32,7 +30,7 @@ const step = z.object({
   unit: z.union([z.literal('').nullable(), oneOf(1, 2, 3, 4, 5)]).transform(value => value ?? ''),
   frequency: number,
   weights: number,
-  /** The amount of money to reach, for projects with such a goal. */
+  /** The amount of money to reach, for projects with a financial goal. */
   performanceTargets: amount,
 })
 export type StepForm = z.output<typeof step>
@@ -75,7 +73,7 @@ export type Bill = z.output<typeof bill>
 
 export const reportForm = z.object({
   targetPlanDetailId: id,
-  /** Left out when it stays as it is. */
+  /** Undefined if the progress stays the same. */
   schedule: z.coerce.number().int().min(0).max(100).optional(),
   detail: text(5000),
   fileUrl: files,
@@ -87,9 +85,9 @@ export const projectsQuery = listQuery({
   title: z.string().optional(),
   status: z.coerce.number().optional(),
   targetType: id.optional(),
-  /** A department or a person, who is in charge. */
+  /** A manager, or a department with managers. */
   userId: id.optional(),
-  /** 1 all, 2 in charge, 3 created, 4 reviews. */
+  /** 1 all, 2 in charge, 3 created, 4 as reviewer. */
   operation: oneOf(1, 2, 3, 4).default(1),
 })
 export type ProjectsQuery = z.output<typeof projectsQuery>
@@ -97,7 +95,7 @@ export type ProjectsQuery = z.output<typeof projectsQuery>
 export const stepsQuery = listQuery({
   title: z.string().optional(),
   targetType: id.optional(),
-  /** 1 not begun, 2 underway, 3 done. */
+  /** 1 not started, 2 in progress, 3 done. */
   detailStatus: numberFilter,
 })
 export type StepsQuery = z.output<typeof stepsQuery>

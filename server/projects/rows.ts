@@ -13,16 +13,15 @@ import { sumBills, roles, weightedProgress, stepStatus, toPlanTimes } from '../.
 import { currentAuditorIds } from '../audit'
 import type { People } from '../people'
 import type { Stored } from '../storage/records'
-import { projectTypeName, userType, type Project, type StepReport, type Step } from './project'
+import { projectTypeName, userRoles, type Project, type StepReport, type Step } from './project'
 
-/** Projects, their steps and what was reported on them, as phones show them. */
+/** Converts projects, steps and reports for phones. */
 export class ProjectRows {
   constructor(private readonly services: { people: People; now: () => number }) {}
 
-  private clockOf = ({ stoppedAt }: Project) => stoppedAt ?? this.services.now()
+  private timeFor = ({ stoppedAt }: Project) => stoppedAt ?? this.services.now()
 
-  /** In a list. */
-  row(project: Stored<Project>, me: string, userOf: People['user']): ProjectListRow {
+  toListRow(project: Stored<Project>, me: string, userOf: People['user']): ProjectListRow {
     const { id, title, status, targetType, startTime, endTime, managers, audit, createId } = project
     const rejecter = audit.entries.find(({ decision }) => decision === 'rejected')?.auditor
     const manager = userOf(managers[0])
@@ -36,7 +35,7 @@ export class ProjectRows {
       tabName: projectTypeName(targetType),
       startTime,
       endTime,
-      ...toPlanTimes(project, this.clockOf(project)),
+      ...toPlanTimes(project, this.timeFor(project)),
       principalCode: manager?.userCode ?? '',
       principalName: manager?.nickName ?? '',
       auditorCode: auditor?.userCode ?? '',
@@ -44,15 +43,14 @@ export class ProjectRows {
       createCode: creator?.userCode ?? '',
       createName: creator?.nickName ?? '',
       createBy: createId,
-      userType: userType(project, me),
+      userType: userRoles(project, me),
       round: audit.round,
     }
   }
 
-  /** As a whole. */
-  plan(project: Stored<Project>, steps: Stored<Step>[]): ProjectPlan {
+  toPlan(project: Stored<Project>, steps: Stored<Step>[]): ProjectPlan {
     const { createId, createdAt, managers, audit, ...fields } = project
-    const now = this.clockOf(project)
+    const now = this.timeFor(project)
     const inRole = {
       [roles.manager]: managers,
       [roles.reviewer]: audit.entries.map(({ auditor }) => auditor),
@@ -79,7 +77,7 @@ export class ProjectRows {
       createTime: formatDate(createdAt),
       userCode: creator?.userCode ?? '',
       userAvatar: creator?.avatar ?? '',
-      targetPlanDetailInfoVos: steps.map(step => this.showStep(step, project, now, users)),
+      targetPlanDetailInfoVos: steps.map(step => this.toStep(step, project, now, users)),
       targetPlanUserInfoVos: Object.entries(inRole).flatMap(([role, people]) =>
         people.map(userId => {
           const { userCode = '', nickName: userName = '', avatar = '' } = users.get(userId) ?? {}
@@ -89,7 +87,7 @@ export class ProjectRows {
     }
   }
 
-  private showStep(
+  private toStep(
     step: Stored<Step>,
     { goalUnit }: Project,
     now: number,
@@ -122,9 +120,8 @@ export class ProjectRows {
     }
   }
 
-  /** A step in the list of whoever does it. */
-  stepToDo(step: Stored<Step>, project: Project, me: SessionUser): WaitForMeRow {
-    const times = toPlanTimes(step, this.clockOf(project))
+  toOwnStep(step: Stored<Step>, project: Project, me: SessionUser): WaitForMeRow {
+    const times = toPlanTimes(step, this.timeFor(project))
     return {
       id: step.id,
       targetPlanId: step.projectId,
@@ -145,7 +142,7 @@ export class ProjectRows {
     }
   }
 
-  report(
+  toReport(
     { id, createId, createdAt, schedule, detail, fileUrl, bills }: Stored<StepReport>,
     userOf: People['user'],
   ): SubPlanProgress {

@@ -24,22 +24,22 @@ interface Sample {
   steps: {
     by: string
     plan: string
-    /** Days from today, where it does not take as long as the whole project. */
+    /** Days from today. Default: those of the project. */
     starts?: number
     ends?: number
     weights: number
     spending?: number
     income?: number
-    /** To reach, for a project about money. */
+    /** Amount of money to reach. */
     target?: number
-    /** Percent, what was done, and what came in and was spent. */
+    /** Progress in percent, description, income and expenditure. */
     reports?: [schedule: number, detail: string, income?: number, expenditure?: number][]
   }[]
-  /** How the review ended; it goes on without. */
+  /** Undefined while the review is in progress. */
   review?: 'passed' | 'rejected'
-  /** Why. */
+  /** Reason for the cancellation. */
   cancelled?: string
-  /** What no page of the app leads to. */
+  /** Fields that can't be set in the app. */
   more?: Partial<Project>
 }
 
@@ -271,20 +271,18 @@ const samples: Sample[] = [
   },
 ]
 
-/** What proves that a step is done. */
 function proofOf({ filesFolder }: Services, title: string) {
   const stored = `${randomBytes(16).toString('hex')}.txt`
   writeFileSync(join(filesFolder, stored), `\uFEFF${title}：已完成，验收通过。\n`)
   return JSON.stringify([{ uid: 1, name: '验收记录.txt', url: `/files/${stored}`, type: 'txt' }])
 }
 
-/** Projects of the sample people in every state. Nobody is told of them: they lie in the past. */
 export function seedProjects(services: Services, company: string) {
   const { people, now } = services
   if (!people.hasSamplePeople(company)) return
   let clock = now()
-  const then = forSamples(services, () => clock)
-  const projects = new Projects(then)
+  const pastServices = forSamples(services, () => clock)
+  const projects = new Projects(pastServices)
   const idOf = (userName: string) => people.byUserName(userName).userId
   const types = dictionaries.get('plan_type')!
   const today = new Date(now()).setHours(0, 0, 0, 0)
@@ -306,8 +304,8 @@ export function seedProjects(services: Services, company: string) {
     more,
     ...sample
   } of samples) {
-    const begin = today + (starts - 2) * day + 10 * 3600_000
-    const at = (days: number) => (clock = Math.min(begin + days * day, now()))
+    const origin = today + (starts - 2) * day + 10 * 3600_000
+    const at = (days: number) => (clock = Math.min(origin + days * day, now()))
     at(0)
     const planUsers = [sample.managers, sample.reviewers, sample.copies ?? []].flatMap((names, index) =>
       names.map(name => ({ userType: index + 1, userId: idOf(name) })),
@@ -343,7 +341,7 @@ export function seedProjects(services: Services, company: string) {
       .targetPlanDetailInfoVos.map(step => step.targetPlanDetailId)
     for (const [index, { by, reports = [] }] of steps.entries())
       for (const [count, [schedule, detail, income, expenditure]] of reports.entries()) {
-        // Spread over the time that has passed.
+        // Spreads the reports over the elapsed time of the project.
         at(2 + ((Math.min(ends, 0) - starts) * (count + 1)) / (reports.length + 1) + index / 24)
         const bill = { income, expenditure, ...(expenditure && { workingHours: 8, peopleNumber: 2 }) }
         const planDetailBill = income || expenditure ? [bill] : []

@@ -3,7 +3,7 @@ import type { ProjectPlan } from '../../src/api/records/projects'
 import { table, type WrittenPage } from '../plainPage'
 import { sheetsOf } from './project'
 
-/** For a plan that is no text. */
+/** Shows a plan that is a spreadsheet. */
 export const sheetPage = (project: ProjectPlan): WrittenPage => ({
   title: project.title,
   subtitle: `${project.createByName} · ${project.createTime}`,

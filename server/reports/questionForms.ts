@@ -9,25 +9,24 @@ import { defineDomain } from '../services'
 
 interface Question extends Pick<QuestionFormDetail, 'questionTitle' | 'questionType'> {
   isRequired?: true
-  /** For a choice. */
+  /** For multiple choice. */
   options?: string[]
 }
 
 export interface Form {
   title: string
-  /** Whom it is offered. */
+  /** Job titles whose holders are offered the form. */
   posts: string[]
   questions: Question[]
 }
 
-/** The answers to a form, as people read them. */
+/** Answers to a form, as readable texts. */
 interface Result {
   questionFormId: string
   answers: { questionTitle: string; result: string }[]
 }
 
-/** Whether an answer that is not empty fits its question. */
-function fits({ questionType, options = [] }: Question, answer: unknown) {
+function isValidAnswer({ questionType, options = [] }: Question, answer: unknown) {
   if (questionType === 2)
     return Array.isArray(answer) && answer.every(choice => options.includes(choice as string))
   if (typeof answer !== 'string') return false
@@ -36,7 +35,7 @@ function fits({ questionType, options = [] }: Question, answer: unknown) {
   return questionType === 4 || day.safeParse(answer).success
 }
 
-/** Forms that the people of some posts fill in with their reports. Whoever asks is the first argument. */
+/** Forms that people with certain job titles fill in for their reports. */
 class QuestionForms {
   readonly forms
   private readonly results
@@ -77,30 +76,30 @@ class QuestionForms {
     ),
   })
 
-  /** Keeps the answers to a form, or in place of `former` ones. They come as JSON text. */
+  /** Stores the answers, which are JSON texts. They replace the result `formerId`, if set. */
   submit(
     user: SessionUser,
     questionFormId: string,
-    given: { questionFormDetailId: string; result: string }[],
-    former?: string,
+    submitted: { questionFormDetailId: string; result: string }[],
+    formerId?: string,
   ) {
     const form = this.find(user, questionFormId)
     const answers = form.questions.map((question, index) => {
       const { questionTitle, isRequired } = question
-      const text = given.find(
+      const text = submitted.find(
         ({ questionFormDetailId }) => questionFormDetailId === `${form.id}-${index + 1}`,
       )?.result
       const result = answerText(text)
       if (!result && isRequired) throw new Refused(`请填写${questionTitle}`)
-      if (result && !fits(question, readJson(text!))) throw new Refused(`${questionTitle}填写有误`)
+      if (result && !isValidAnswer(question, readJson(text!))) throw new Refused(`${questionTitle}填写有误`)
       return { questionTitle, result }
     })
-    if (former) this.results.remove(former)
+    if (formerId) this.results.remove(formerId)
     const origin = { companyId: user.companyId, ownerId: user.userId, createdAt: this.services.now() }
-    return this.results.insert({ questionFormId, answers }, origin, former).id
+    return this.results.insert({ questionFormId, answers }, origin, formerId).id
   }
 
-  /** The user's own answers, the newest first. */
+  /** Newest first. */
   resultsOf({ userId }: SessionUser, questionFormId: string, page: PageQuery) {
     const { list, total } = this.results.page(page, { ownerId: userId, where: { questionFormId } })
     return { list: list.map(({ answers }) => ({ questionFormResultDetailList: answers })), total }

@@ -3,7 +3,7 @@ import type { WorkReport } from '../../src/api/records/reports'
 import { toAnswerTables } from '../../src/features/reports/answerTables'
 import { table, editorHtml, type WrittenPage } from '../plainPage'
 
-/** For a report that the app does not show itself. */
+/** Shows a report that was written in another client (`ctype` is not 1) on a page of its own. */
 export const reportPage = (report: Omit<WorkReport, 'commentInfo'>): WrittenPage => ({
   title: report.title,
   subtitle: `${report.typeName} · ${report.createTime}\n${report.nickName} ${report.postName}`,

@@ -10,25 +10,24 @@ import { excerptOf } from '../texts'
 import { defineDomain, type Services } from '../services'
 import { reportTypeName, type ReportForm, type ReportsQuery } from './requests'
 
-/** Whoever created it is the writer. It is as old as its submission, a draft as its last save. */
+/** Owned by the writer. `createdAt` is the time when it was submitted or, for drafts, saved. */
 export interface Report extends Omit<ReportForm, 'operation'> {
   isDraft: boolean
-  /** Who else has opened it. */
+  /** `userId`s of other people who have opened it. */
   openedBy: string[]
 }
 
-/** Characters. A longer text stays in the report: a million of them for each of thousands would take gigabytes. */
-const longestInNotice = 20_000
+/** Longer texts are left out of notices: a million characters for thousands of people would take gigabytes. */
+const maxNoticeText = 20_000
 
-const personOf = (receiver: string[]) => receiver[2]
+const userIdOf = (receiver: string[]) => receiver[2]
 
 function peopleOf({ createId, isDraft, recipient, carbon }: Stored<Report>): Involvement[] {
   if (isDraft) return [{ person: createId, role: 'drafter' }]
-  const readers = new Set([createId, ...[...recipient, ...carbon].map(personOf)])
+  const readers = new Set([createId, ...[...recipient, ...carbon].map(userIdOf)])
   return [{ person: createId, role: 'writer' }, ...[...readers].map(person => ({ person, role: 'reader' }))]
 }
 
-/** What people report, and who gets it. Whoever asks is the first argument. */
 class Reports {
   readonly records
   private readonly comments
@@ -61,46 +60,45 @@ class Reports {
     })
   }
 
-  /** Keeps a new report, or a draft once more. Who gets it is told when it is submitted. */
+  /** Saves a new report or a draft. Receivers are notified when it is submitted. */
   save(writer: SessionUser, form: ReportForm, draftId?: string) {
     const draft = draftId && this.records.get(draftId)
     if (draftId && !(draft && draft.createId === writer.userId)) throw new Refused('该草稿已不存在')
     if (draft && !draft.isDraft) throw new Refused('该汇报已提交，不能再修改')
-    return this.keep(writer, form, draftId)
+    return this.store(writer, form, draftId)
   }
 
-  /** The writer has changed the form before they heard that it was saved. What somebody has read stays. */
+  /** Updates the report of an earlier submit, unless somebody has read it. */
   resubmit(writer: SessionUser, form: ReportForm, id: string) {
     const former = this.records.get(id)
     if (former?.createId !== writer.userId || former.openedBy.length || this.comments.count(id))
       throw savedAlready()
-    // Its receivers have heard of it.
+    // Can't become a draft again, since receivers have been notified.
     if (!former.isDraft && form.operation === 1) throw savedAlready()
-    return this.keep(writer, form, id)
+    return this.store(writer, form, id)
   }
 
-  private keep(writer: SessionUser, { operation, ...form }: ReportForm, formerId?: string) {
+  private store(writer: SessionUser, { operation, ...form }: ReportForm, formerId?: string) {
     const { userId, companyId } = writer
     const { people } = this.services
-    people.checkColleagues('接收人', form.recipient.map(personOf), companyId)
-    people.checkColleagues('抄送人', form.carbon.map(personOf), companyId)
+    people.checkColleagues('接收人', form.recipient.map(userIdOf), companyId)
+    people.checkColleagues('抄送人', form.carbon.map(userIdOf), companyId)
     const report = { ...form, isDraft: operation === 1, openedBy: [] }
     return atomic(this.services.db, () => {
-      // Kept anew: lists go by the age of records.
+      // Inserted again, since lists are sorted by `createdAt`.
       if (formerId) this.records.remove(formerId)
       const origin = { companyId, ownerId: userId, createdAt: this.services.now() }
-      const kept = this.records.insert(report, origin, formerId)
-      if (!kept.isDraft) this.tell(kept, writer)
-      return kept.id
+      const saved = this.records.insert(report, origin, formerId)
+      if (!saved.isDraft) this.notifyReceivers(saved, writer)
+      return saved.id
     })
   }
 
-  private tell(report: Stored<Report>, { userId }: SessionUser) {
+  private notifyReceivers(report: Stored<Report>, { userId }: SessionUser) {
     const { id, title, typeName, type, reporterName, content, ctype } = this.textOf(report)
     const notice = { id, title, typeName, type, reporterName, content, ctype }
-    if (content.length > longestInNotice) notice.content = ''
-    const receivers = new Set([...report.recipient, ...report.carbon].map(personOf))
-    // Or they would get a chat with themselves.
+    if (content.length > maxNoticeText) notice.content = ''
+    const receivers = new Set([...report.recipient, ...report.carbon].map(userIdOf))
     receivers.delete(userId)
     this.services.chat.notify({
       to: [...receivers],
@@ -110,17 +108,17 @@ class Reports {
     })
   }
 
-  /** Those who can still be chosen. */
-  private present(receivers: string[][], companyId: string) {
-    const where = { id: receivers.map(personOf), gone: false, visitor: false }
-    const here = new Set(this.services.people.accounts.ids({ companyId, where }))
-    return receivers.filter(one => here.has(personOf(one)))
+  /** Returns the receivers who still work in the company. */
+  private currentReceivers(receivers: string[][], companyId: string) {
+    const where = { id: receivers.map(userIdOf), gone: false, visitor: false }
+    const currentIds = new Set(this.services.people.accounts.ids({ companyId, where }))
+    return receivers.filter(one => currentIds.has(userIdOf(one)))
   }
 
-  /** As a card shows them: of thousands it has place for the first. */
+  /** Returns the first 50 names for a card, since there can be thousands. */
   private namesOf = (receivers: string[][]) =>
     this.services.people
-      .users(receivers.slice(0, 50).map(personOf))
+      .users(receivers.slice(0, 50).map(userIdOf))
       .map(({ nickName }) => nickName)
       .join()
 
@@ -136,10 +134,10 @@ class Reports {
         },
       },
     }
-    return this.records.lazyPage(page, filter, this.summary)
+    return this.records.lazyPage(page, filter, this.toSummary)
   }
 
-  /** For questions. */
+  /** Returns the facts and the content of a search result. */
   describe = (report: Stored<Report>) => {
     const { typeName, content } = this.textOf(report)
     return { facts: { 类型: typeName, 汇报人: [report.createId] }, content: textOfHtml(content) }
@@ -166,8 +164,8 @@ class Reports {
     createTime: formatDate(createdAt),
   })
 
-  /** Of a long text a card has place for the beginning. */
-  private summary = (report: Stored<Report>): ReportSummary => ({
+  /** Returns a report for cards, which only show the beginning of long texts. */
+  private toSummary = (report: Stored<Report>): ReportSummary => ({
     ...this.textOf(report),
     reporterName: this.services.people.nameOf(report.createId),
     content: excerptOf(report.content),
@@ -177,7 +175,7 @@ class Reports {
     browseNumber: report.openedBy.length,
   })
 
-  /** Counts who opens it, each person once: a card and its page both ask. */
+  /** Returns a report, and counts each reader once. */
   open(user: SessionUser, id: string): Omit<WorkReport, 'commentInfo'> {
     this.services.access.checkRead(id, user)
     const report = this.records.get(id)
@@ -185,8 +183,8 @@ class Reports {
     const { createId, openedBy, companyId, isDraft } = report
     if (user.userId !== createId && !openedBy.includes(user.userId))
       this.records.change(report, { openedBy: [...openedBy, user.userId] })
-    // For the form: readers don't see them, and there can be thousands.
-    const receivers = (list: string[][]) => (isDraft ? this.present(list, companyId) : [])
+    // Only the form for drafts needs the receivers, who can be thousands.
+    const receivers = (list: string[][]) => (isDraft ? this.currentReceivers(list, companyId) : [])
     const writer = this.services.people.user(createId)
     return {
       ...this.textOf(report),
@@ -202,11 +200,11 @@ class Reports {
     }
   }
 
-  /** What a new report starts with: who got the last one, and its type. Its title would replace the day's. */
+  /** Returns the receivers and type of the user's last report, for a new one. */
   defaults({ userId, companyId }: SessionUser): ReportDefaults | null {
     const last = this.records.find({ people: { person: userId, role: 'writer' } })
     if (!last) return null
-    const receivers = (list: string[][]) => JSON.stringify(this.present(list, companyId))
+    const receivers = (list: string[][]) => JSON.stringify(this.currentReceivers(list, companyId))
     return { recipient: receivers(last.recipient), carbon: receivers(last.carbon), type: last.type }
   }
 }

@@ -3,12 +3,10 @@ import { listQuery, readJson } from '../http/responses'
 import { dictionaries } from '../dictionaries/dictionaries'
 import { attachments, day, requiredText, id, idOrNone, oneOf, text, maxTextLength } from '../http/fields'
 
-/** What requests about reports have to look like. */
-
 export const reportTypeName = (type: string) =>
   dictionaries.get('work_type')!.find(({ dictCode }) => String(dictCode) === type)?.dictLabel ?? ''
 
-/** Ids of department, department and person for each. */
+/** Each receiver is a list of ids: the department's twice, then the person's. */
 const receivers = z.array(z.array(idOrNone).length(3)).min(1).max(5000)
 
 const answers = z.object({
@@ -28,7 +26,7 @@ export const reportForm = z.object({
   content: requiredText(maxTextLength),
   voucher: attachments.default([]),
   ctype: id.default('1'),
-  /** 1 keeps a draft, 2 submits. */
+  /** 1 saves a draft, 2 submits. */
   operation: oneOf(1, 2),
   formContent,
 })
@@ -39,7 +37,7 @@ export const changedReportForm = reportForm.extend({ id })
 export const reportsQuery = listQuery({
   type: id.optional(),
   selUser: z.array(id).max(5000).default([]),
-  /** 1 reports, 2 the user's drafts. */
+  /** 1 submitted reports, 2 the user's drafts. */
   operation: oneOf(1, 2),
   startTime: day.optional(),
   endTime: day.optional(),

@@ -68,14 +68,13 @@ interface Sample {
   copies: string[]
   type: string
   title: string
-  /** Days before today. */
-  ago: number
+  daysAgo: number
   content: string
-  /** The answers to the form that the writer's post is offered first. */
+  /** Answers to the first form for the writer's job title. */
   answers?: (string | string[])[]
   ctype?: string
   isDraft?: true
-  /** Who has said what about it. */
+  /** User names and comments. */
   comments?: [string, string][]
 }
 
@@ -86,7 +85,7 @@ const samples: Sample[] = [
     copies: ['mawj'],
     type: '月报',
     title: '研发中心月度汇报',
-    ago: 20,
+    daysAgo: 20,
     content:
       '<p>移动端 2.2 版按期上线，崩溃率降到 <strong>0.08%</strong>。</p><table><tbody><tr><th>项目</th><th>进度</th></tr><tr><td>渠道系统</td><td>80%</td></tr><tr><td>支付接口</td><td>100%</td></tr></tbody></table><p>下月重点是启明医疗的交付。</p>',
     comments: [['zhoumy', '交付前请再做一次压力测试。']],
@@ -97,7 +96,7 @@ const samples: Sample[] = [
     copies: ['liusy', 'zhengkx'],
     type: '周报',
     title: '市场部周报',
-    ago: 6,
+    daysAgo: 6,
     content: '<p>本周新增 3 家意向客户，启明医疗进入合同阶段。</p><p>需要研发中心支持一次技术交流。</p>',
     answers: ['9', '128000', ['上门', '线上会议'], ''],
   },
@@ -107,7 +106,7 @@ const samples: Sample[] = [
     copies: ['hejs'],
     type: '季报',
     title: '公司季度经营汇报',
-    ago: 4,
+    daysAgo: 4,
     ctype: '2',
     content:
       '<h2>经营概况</h2><table><tbody><tr><th>指标</th><th>目标</th><th>完成</th></tr><tr><td>营业收入</td><td>860 万</td><td>912 万</td></tr><tr><td>新签客户</td><td>12</td><td>14</td></tr></tbody></table><h2>下季度</h2><ul><li>完成渠道系统的推广</li><li>客服响应时间降到 10 分钟以内</li></ul>',
@@ -118,7 +117,7 @@ const samples: Sample[] = [
     copies: ['zhaozx', 'wujj'],
     type: '日报',
     title: '客户端日报',
-    ago: 1,
+    daysAgo: 1,
     content: '<p>完成离线消息的重发，修复两处闪退。</p>',
     answers: ['正常', ['开发', '修复问题'], '4', '需要一台旧系统的测试机', ''],
     comments: [['linxm', '测试机已申请，明天到。']],
@@ -129,20 +128,19 @@ const samples: Sample[] = [
     copies: ['huangyt'],
     type: '周报',
     title: '研发中心周报',
-    ago: 0,
+    daysAgo: 0,
     isDraft: true,
     content: '<p>本周完成：</p><p>下周计划：</p>',
   },
 ]
 
-/** Reports of the sample people. */
 export function seedReports(services: Services, companyId: string) {
   const { people, now } = services
   if (!people.hasSamplePeople(companyId)) return
   let clock = now()
-  const then = forSamples(services, () => clock)
-  const reports = reportsOf(then)
-  const questions = questionFormsOf(then)
+  const pastServices = forSamples(services, () => clock)
+  const reports = reportsOf(pastServices)
+  const questions = questionFormsOf(pastServices)
   const comments = commentsOf(services)
   const receivers = (names: string[]) =>
     names.map(name => {
@@ -153,11 +151,11 @@ export function seedReports(services: Services, companyId: string) {
 
   for (const sample of samples) {
     const date = new Date(now())
-    date.setDate(date.getDate() - sample.ago)
-    // In the first hours of a day nothing has happened yet.
+    date.setDate(date.getDate() - sample.daysAgo)
+    // Reports are written at 17:40, but not in the future.
     clock = Math.min(new Date(`${formatDate(date, 'YYYY-MM-DD')}T17:40`).getTime(), now())
     const writer = people.byUserName(sample.from)
-    const answered = () => {
+    const fillForm = () => {
       const [{ questionFormId }] = questions.formsFor(writer)
       const resultDetailList = questions
         .get(writer, questionFormId)
@@ -178,7 +176,7 @@ export function seedReports(services: Services, companyId: string) {
         content: sample.content,
         ctype: sample.ctype,
         operation: sample.isDraft ? 1 : 2,
-        formContent: sample.answers && answered(),
+        formContent: sample.answers && fillForm(),
       }),
     )
     for (const [name, content] of sample.comments ?? []) {

@@ -1,4 +1,4 @@
-/** Parcels on their way, the latest step first. */
+/** Parcels that the app can track, with the latest step first. */
 export const sampleParcels = [
   {
     logisticCode: 'SF1390000000001',

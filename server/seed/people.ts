@@ -7,10 +7,10 @@ interface Sample {
   name: string
   userName: string
   post: string
-  /** Nothing for a visitor. */
+  /** Undefined for visitors. */
   department?: string
   superior?: string
-  /** Whose share code brought the visitor. */
+  /** The colleague whose share code brought the visitor. */
   sharedBy?: string
 }
 
@@ -19,7 +19,7 @@ const samples = [
     companyCode: 'CG',
     companyName: '晨光科技',
     industry: '软件和信息技术服务',
-    /** Name and the department above. */
+    /** Names of each department and its parent. */
     departments: [
       ['总经办'],
       ['研发中心'],
@@ -83,7 +83,7 @@ const samples = [
 ]
 
 /**
- * Two companies that share a person, and the one that serves the app's users. Phone numbers run from
+ * Creates two companies that share a person, and the one that supports the app's users. Phone numbers count up from
  * 13800000001 in the order of the list.
  */
 export function seedPeople(people: People, password: string) {
@@ -122,7 +122,7 @@ export function seedPeople(people: People, password: string) {
   }
 }
 
-/** Gives a new password to all sample people who still have the one from the README. */
+/** Replaces the password of all sample people who still have the one from the README. */
 export function replaceSamplePassword(services: { people: People; sessions: Sessions }, password: string) {
   const { accounts, persons } = services.people
   const userName = samples.flatMap(({ people }) => people.map(({ userName }) => userName))

@@ -1,7 +1,7 @@
 const list = (...lines: string[]) => `<ul>${lines.map(line => `<li>${line}</li>`).join('')}</ul>`
 const part = (title: string, ...lines: string[]) => `<h3>${title}</h3>${list(...lines)}`
 
-/** Texts that a new company starts with, by what they are written for. */
+/** Text templates of a new company. `businessType` is their purpose. */
 export const companyTemplates = [
   {
     name: '周工作汇报',
@@ -61,7 +61,7 @@ export const companyTemplates = [
   },
 ] as const
 
-/** Texts that all companies share. */
+/** For all companies. */
 export const communityTemplates = [
   {
     name: '销售周报',

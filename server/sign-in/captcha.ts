@@ -1,9 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { GifWriter } from 'omggif'
 
-/**
- * Letters that can't be taken for each other, as pen strokes: "06 20 46" goes from x 0, y 6 over 2, 0 to 4, 6.
- */
+/** Letters that can't be confused, as lines: "06 20 46" is a line from x 0, y 6 over 2, 0 to 4, 6. */
 const strokes: Record<string, string> = {
   A: '06 20 46,14 34',
   C: '41 30 10 01 05 16 36 45',
@@ -28,21 +26,21 @@ const width = 200
 const height = 80
 const ink = [43, 127, 224]
 const colours = 16
-/** From the white of the paper to the ink. */
+/** Shades from white to the colour of the ink. */
 const palette = Array.from({ length: colours }, (_, shade) =>
   ink.reduce((rgb, value) => (rgb << 8) | Math.round(255 - ((255 - value) * shade) / (colours - 1)), 0),
 )
 
 type Line = [x1: number, y1: number, x2: number, y2: number]
 
-const between = (low: number, high: number) => low + (randomInt(1000) / 1000) * (high - low)
+const randomBetween = (low: number, high: number) => low + (randomInt(1000) / 1000) * (high - low)
 
-/** The lines of one letter, turned and moved a little. */
+/** Returns the lines of a letter, slightly turned and moved. */
 function linesOf(letter: string, place: number): Line[] {
-  const angle = between(-0.3, 0.3)
-  const size = between(6.6, 8)
-  const [left, top] = [28 + place * 48 + between(-4, 4), 40 + between(-6, 6)]
-  const put = (point: string) => {
+  const angle = randomBetween(-0.3, 0.3)
+  const size = randomBetween(6.6, 8)
+  const [left, top] = [28 + place * 48 + randomBetween(-4, 4), 40 + randomBetween(-6, 6)]
+  const toPixel = (point: string) => {
     const [x, y] = [(Number(point[0]) - 2) * size, (Number(point[1]) - 3) * size]
     return [
       left + x * Math.cos(angle) - y * Math.sin(angle),
@@ -50,24 +48,24 @@ function linesOf(letter: string, place: number): Line[] {
     ] as const
   }
   return strokes[letter].split(',').flatMap(stroke => {
-    const points = stroke.split(' ').map(put)
+    const points = stroke.split(' ').map(toPixel)
     return points.slice(1).map((point, index): Line => [...points[index], ...point])
   })
 }
 
 function distance(x: number, y: number, [x1, y1, x2, y2]: Line) {
   const [dx, dy] = [x2 - x1, y2 - y1]
-  const along = Math.min(1, Math.max(0, ((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy)))
-  return Math.hypot(x - x1 - along * dx, y - y1 - along * dy)
+  const position = Math.min(1, Math.max(0, ((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy)))
+  return Math.hypot(x - x1 - position * dx, y - y1 - position * dy)
 }
 
-/** The whole numbers from a little before the two to a little after them, within the picture. */
-const span = (one: number, other: number, margin: number, end: number) => [
+/** Returns the range of pixels around two coordinates, within the picture. */
+const pixelRange = (one: number, other: number, margin: number, end: number) => [
   Math.max(0, Math.floor(Math.min(one, other) - margin)),
   Math.min(end, Math.max(one, other) + margin),
 ]
 
-/** The GIF of pixels that name their place in the palette. */
+/** Each pixel is an index of the palette. */
 function gifOf(pixels: Uint8Array) {
   const file = Buffer.alloc(2 * pixels.length)
   const writer = new GifWriter(file, width, height, { palette })
@@ -75,24 +73,24 @@ function gifOf(pixels: Uint8Array) {
   return file.subarray(0, writer.end())
 }
 
-/** A picture of four letters for people to read. */
 export function drawCaptcha() {
   const text = Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join('')
   const pixels = new Uint8Array(width * height)
-  const [wave, phase] = [between(14, 20), between(0, 6)]
-  /** Draws on waving paper: looks only at the pixels that the line can reach. */
+  const [wave, phase] = [randomBetween(14, 20), randomBetween(0, 6)]
+  /** Draws a wavy line. To save time, only pixels near the line are visited. */
   function draw(line: Line, thickness: number, darkness: number) {
     const [x1, y1, x2, y2] = line
-    const [left, right] = span(x1, x2, 3 + thickness, width)
-    const [top, bottom] = span(y1, y2, 3 + thickness, height)
+    const [left, right] = pixelRange(x1, x2, 3 + thickness, width)
+    const [top, bottom] = pixelRange(y1, y2, 3 + thickness, height)
     for (let y = top; y < bottom; y++)
       for (let x = left; x < right; x++) {
-        const away = distance(x + 2.5 * Math.sin(y / wave + phase), y + 3 * Math.sin(x / wave + phase), line)
-        const shade = (colours - 1) * darkness * Math.min(1, Math.max(0, thickness - away))
+        const gap = distance(x + 2.5 * Math.sin(y / wave + phase), y + 3 * Math.sin(x / wave + phase), line)
+        const shade = (colours - 1) * darkness * Math.min(1, Math.max(0, thickness - gap))
         pixels[y * width + x] = Math.max(pixels[y * width + x], Math.round(shade))
       }
   }
   for (const line of [...text].flatMap(linesOf)) draw(line, 3, 1)
-  for (let hair = 0; hair < 3; hair++) draw([0, between(10, 70), width, between(10, 70)], 1.2, 0.6)
+  for (let count = 0; count < 3; count++)
+    draw([0, randomBetween(10, 70), width, randomBetween(10, 70)], 1.2, 0.6)
   return { text, img: gifOf(pixels).toString('base64') }
 }

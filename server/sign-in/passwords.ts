@@ -5,57 +5,63 @@ import type { Sessions } from '../sessions'
 import { runInQueue } from '../queues'
 import { decryptPassword } from './passwordKey'
 
-const length = 32
+const hashLength = 32
 const newSalt = () => randomBytes(16).toString('hex')
-const stored = (salt: string, key: Buffer) => `${salt}:${key.toString('hex')}`
+const toStoredHash = (salt: string, key: Buffer) => `${salt}:${key.toString('hex')}`
 
-/** Holds up everything for 50 ms: only before the server listens. */
+/** Blocks the server for 50 ms, so it may only be used before the server listens. */
 export const hashPasswordSync = (password: string, salt = newSalt()) =>
-  stored(salt, scryptSync(password, salt, length))
+  toStoredHash(salt, scryptSync(password, salt, hashLength))
 
-/** Takes as long as `hashAtOnce`. */
+/** Blocks the server for 50 ms. */
 export const verifyPasswordSync = (password: string, hashed: string) =>
   hashPasswordSync(password, hashed.split(':')[0]) === hashed
 
 const derive = promisify<string, string, number, Buffer>(scrypt)
 
-let count = 0
-/** Two passwords at a time and one of a guest, each on a thread: the fourth reads the files that people open. */
-const nextLane = () => `password ${++count % 2}`
-/** Anybody can try these without a captcha: nobody else waits for them. */
-const guestLane = 'password of a guest'
+let hashCount = 0
+/**
+ * Returns one of two queues. Guests (readers of shared pages) have a third, so one of the four threads of Node's pool
+ * stays free for reading files.
+ */
+const nextQueue = () => `password ${++hashCount % 2}`
+/** Guests can try passwords without a captcha, so they have a queue of their own. */
+const guestQueue = 'password of a guest'
 
 export function hashPassword(password: string) {
   const salt = newSalt()
-  return runInQueue(nextLane(), async () => stored(salt, await derive(password, salt, length)))
+  return runInQueue(nextQueue(), async () => toStoredHash(salt, await derive(password, salt, hashLength)))
 }
 
-/** For accounts that don't exist: the answer takes as long as for those that do. */
-const nobodys = stored(newSalt(), randomBytes(length))
+/** For unknown accounts, so that the response takes as long as for others. */
+const dummyHash = toStoredHash(newSalt(), randomBytes(hashLength))
 
-async function isRight(typed: string | undefined, expected: string) {
+async function matches(typed: string | undefined, expected: string) {
   const [salt] = expected.split(':')
-  const given = stored(salt, await derive(typed ?? '', salt, length))
-  return typed !== undefined && timingSafeEqual(Buffer.from(given), Buffer.from(expected))
+  const actual = toStoredHash(salt, await derive(typed ?? '', salt, hashLength))
+  return typed !== undefined && timingSafeEqual(Buffer.from(actual), Buffer.from(expected))
 }
 
-/** Checks a password as the sign-in page encrypts it. */
-export const verifyPassword = (encrypted: string, expected = nobodys) =>
-  runInQueue(nextLane(), async () => isRight(await decryptPassword(encrypted), expected))
+/** Checks a password that the sign-in page has encrypted. */
+export const verifyPassword = (encrypted: string, expected = dummyHash) =>
+  runInQueue(nextQueue(), async () => matches(await decryptPassword(encrypted), expected))
 
-/** Of the last one that was right. All readers of a shared page send the same: hundreds at once need not wait. */
-let knownOfGuests = ''
+/**
+ * Digest of the last correct password. All readers of a shared page send the same one, so most needn't wait for a
+ * hash.
+ */
+let lastGuestDigest = ''
 
-/** Checks a guest's password, which comes as it is. */
-export async function verifyGuestPassword(password: string, expected = nobodys) {
+/** Checks a guest's password, which is not encrypted. */
+export async function verifyGuestPassword(password: string, expected = dummyHash) {
   const digest = createHash('sha256').update(`${expected} ${password}`).digest('hex')
-  if (digest === knownOfGuests) return true
-  const fits = await runInQueue(guestLane, () => isRight(password, expected))
-  if (fits) knownOfGuests = digest
-  return fits
+  if (digest === lastGuestDigest) return true
+  const isCorrect = await runInQueue(guestQueue, () => matches(password, expected))
+  if (isCorrect) lastGuestDigest = digest
+  return isCorrect
 }
 
-/** Whoever signed in with the former password has to sign in again, in every company. */
+/** Also ends all sessions of the person, in every company. */
 export function changePassword(
   { people, sessions }: { people: People; sessions: Sessions },
   personId: string,

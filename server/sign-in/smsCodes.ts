@@ -5,11 +5,11 @@ import type { Services } from '../services'
 import { isLoopback } from '../settings'
 import { publicKey } from './passwordKey'
 
-/** Codes that show who holds a phone number. */
+/** Codes that prove who owns a phone number. */
 export class SmsCodes {
   constructor(private readonly services: Pick<Services, 'settings' | 'oneTimeCodes' | 'rateLimiter'>) {}
 
-  /** There is no line to a phone network: the code shows on the console of the machine it is meant for. */
+  /** There is no SMS gateway, so the code is printed on the console. Only servers on localhost allow this. */
   async send(phonenumber: string) {
     const { settings, oneTimeCodes, rateLimiter } = this.services
     if (!isPhoneNumber(phonenumber)) throw new Refused('手机号格式不正确')
@@ -26,7 +26,7 @@ export class SmsCodes {
 
   check(phonenumber: string, code: string, uuid: string) {
     const { oneTimeCodes, rateLimiter } = this.services
-    // For the number and not for the code: there would always be a next one.
+    // Limits attempts per phone number: a limit per code could be avoided with a new code.
     rateLimiter.count('smsCode', phonenumber)
     if (!oneTimeCodes.redeem('sms', uuid, sent => sent.phonenumber === phonenumber && sent.code === code))
       throw new Refused('验证码错误或已失效')

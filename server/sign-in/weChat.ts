@@ -3,7 +3,7 @@ import type { Settings } from '../settings'
 
 const address = 'https://api.weixin.qq.com/sns/oauth2/access_token'
 
-/** Asks WeChat whose sign-in the phone's one-time code belongs to. */
+/** Returns the id of the WeChat account to which a one-time code belongs. */
 export async function loadWeChatId(
   code: string,
   { weChatAppId, weChatSecret, weChatTestIdentity }: Settings,
@@ -16,9 +16,9 @@ export async function loadWeChatId(
     code,
     grant_type: 'authorization_code',
   })
-  const answer = await fetch(`${address}?${query}`, { signal: AbortSignal.timeout(10_000) })
+  const result = await fetch(`${address}?${query}`, { signal: AbortSignal.timeout(10_000) })
     .then(response => response.json() as Promise<{ openid?: string }>)
     .catch(() => undefined)
-  if (!answer?.openid) throw new Refused('微信登录失败，请重试')
-  return answer.openid
+  if (!result?.openid) throw new Refused('微信登录失败，请重试')
+  return result.openid
 }

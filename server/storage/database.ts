@@ -1,6 +1,6 @@
 import type Database from 'libsql'
 
-/** Adds a column to a table that an earlier version has created. Does nothing if the column exists. */
+/** Adds a column that tables in older databases lack. Does nothing if the column exists. */
 export function addColumn(db: Database.Database, table: string, column: string) {
   const hasColumn = db
     .prepare('select 1 from pragma_table_info(?) where name = ?')

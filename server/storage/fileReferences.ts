@@ -1,8 +1,8 @@
 type Run = (sql: string, ...values: string[]) => unknown
 
 /**
- * Which records and messages mention an uploaded file. `place` is their id. People who may read one of them may open
- * the file.
+ * Which records and messages mention an uploaded file. `place` is the id of the record or message. People who may
+ * read one of them may open the file.
  */
 export const fileReferencesTable =
   'create table if not exists file_places (file text, place text, primary key (file, place)) without rowid'

@@ -2,9 +2,9 @@ import Database from 'libsql'
 import { expect, it } from 'vitest'
 import { JobQueue } from './jobQueue'
 
-it('runs a few jobs before thousands of others', async () => {
+it('runs a few jobs before many others', async () => {
   const db = new Database(':memory:')
-  // The table of an earlier version.
+  // The table of an older database.
   db.exec(`create table agenda (kind text not null, subject text not null, at integer not null, primary key (kind, subject)) without rowid;
     create index agenda_by_time on agenda (at); insert into agenda values ('mail', 'earlier', 1)`)
   const jobQueue = new JobQueue(db, () => 10)

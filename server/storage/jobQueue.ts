@@ -7,7 +7,7 @@ interface Job {
   at: number
 }
 
-/** Lower numbers run first, so that a few jobs never wait behind thousands of others. */
+/** Lower numbers run first, so that a few jobs don't wait behind thousands of others. */
 export const priorities = { normal: 0, bulk: 1, last: 2 }
 
 /** The table of jobs is called `agenda`, and its column for the priority `turn`. */
@@ -31,7 +31,7 @@ const maxRunTime = 5
 
 /**
  * Persistent job queue: reminders, the next record of a series, work that takes too long for one request. Due jobs
- * run in the order of their times, with the next request or timer tick, also after a restart. Each job is a
+ * run by priority, then by time, with the next request or timer tick, also after a restart. Each job is a
  * transaction.
  */
 export class JobQueue {
@@ -72,7 +72,7 @@ export class JobQueue {
       .run(kind, dueAt, priority, JSON.stringify(subjects))
   }
 
-  /** Enqueues a job that runs after all jobs of earlier `enqueueAll` calls. */
+  /** Enqueues a job that runs after the other due jobs. */
   enqueueLast(kind: string, subject: string) {
     this.insert([subject], kind, this.now(), priorities.last)
   }
@@ -133,7 +133,6 @@ export class JobQueue {
     }
   }
 
-  /** Waits until all due jobs are done. */
   async settle() {
     for (this.run(); this.isRunning;) await new Promise(setImmediate)
   }

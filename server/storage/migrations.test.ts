@@ -7,7 +7,7 @@ import { createApp } from '../app'
 import { openServices } from '../services'
 import { settings } from '../settings'
 
-/** A company as the first version stored it. */
+/** A company as the first server version stored it. */
 const firstVersion = `
   create table records (id text primary key, kind text not null, company text not null, owner text not null,
     created integer not null, data text not null);

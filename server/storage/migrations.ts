@@ -18,7 +18,7 @@ export interface DomainMigrations<Services> {
   companyMigrations?: Record<string, (services: Services, companyId: string) => void>
 }
 
-/** Runs the migrations of all domains. The table `steps` has those that are done. */
+/** Runs each database migration that is not done yet. The table `steps` lists those that are done. */
 export class Migrations<Services extends { people: People }> {
   private modules: DomainMigrations<Services>[] = []
 
@@ -39,7 +39,7 @@ export class Migrations<Services extends { people: People }> {
     this.db.prepare('insert into steps (name, company) values (?, ?)').run(name, companyId)
   }
 
-  /** Runs pending migrations: at each start, and when a company is added. */
+  /** Called at each start, and when a company is added. */
   run(services: Services, modules = this.modules) {
     this.modules = modules
     const rows = this.db.prepare('select name, company from steps').all() as Record<string, string>[]

@@ -17,7 +17,7 @@ const partiesIn = (db: Database.Database) =>
     ],
   })
 
-it('lists a record for thousands of people, some of them later, in its latest version', async () => {
+it('lists the latest version of a record for thousands of people, for some of them only after a job', async () => {
   const db = new Database(':memory:')
   const parties = partiesIn(db)
   const guests = Array.from({ length: 3000 }, (_, index) => `guest ${index}`)
@@ -56,7 +56,7 @@ it('leaves all entries of a record with very many people to a job', async () => 
   await jobQueue.settle()
   expect([guests[0], guests[2999]].map(guest => count(guest, 0))).toEqual([1, 1])
 
-  // Each record comes before the remaining entries of others.
+  // The first entries of a record are written before the remaining ones of other records.
   for (const ownerId of ['eve', 'joe']) {
     const party = parties.insert({ guests, came: [] }, { companyId: 'A', ownerId })
     jobQueue.run()
@@ -76,7 +76,7 @@ it('leaves all entries of a record with very many people to a job', async () => 
   expect(db.prepare('select * from involved_people').all()).toEqual([])
 })
 
-it('removes entries that an earlier version has written', () => {
+it('removes people index entries that an older server has written', () => {
   const db = new Database(':memory:')
   db.exec(`create table involved_people (person text, kind text, role text, created integer, record text, state,
       primary key (kind, person, role, created, record)) without rowid;

@@ -13,11 +13,9 @@ export interface Involvement {
 }
 
 type Entry = [person: string, role: string, state: string | number]
-/**
- * People with the same roles, as stored: each role is followed by its state. Earlier versions stored a single person.
- */
+/** People with the same roles, as stored: each role is followed by its state. Older databases have a single person. */
 type Packed = [people: string | string[], ...rolesAndStates: (string | number)[]]
-/** Identifies entries, together with their person and role. `place` is the sort key of the record. */
+/** The first part of an entry's key, before the person and the role. `place` is the sort key of the record. */
 type IndexKey = [kind: string, record: string, place: number]
 
 /** The people of a record, as last saved. */
@@ -28,7 +26,10 @@ interface IndexedRecord {
   entries: string
 }
 
-/** Lists read the first table. The second has the entries of each record: an index instead would take twice as long. */
+/**
+ * Lists read `involved_people`. `people_of_records` finds the entries of a record: a second index would make saving
+ * slower.
+ */
 const tables = `create table if not exists involved_people (
   person text not null, kind text not null, role text not null, created integer not null, record text not null, state,
   primary key (kind, person, role, created, record)
@@ -37,7 +38,7 @@ create table if not exists people_of_records (
   record text primary key, place integer not null, version integer not null, entries text not null
 )`
 
-/** Kind of the jobs that write the remaining entries. */
+/** Kind of the jobs that write index entries for which a request has no time. */
 export const indexingJob = 'people to list'
 const batchSize = 500
 
@@ -55,7 +56,7 @@ function entriesOf(people: Involvement[]) {
   return entries
 }
 
-/** Thousands of people with the same roles in a row are stored as a list of their ids. */
+/** Consecutive people with the same roles are stored as one list of ids, since there may be thousands. */
 function pack(entries: Entry[]) {
   const packed: [people: string[], ...rolesAndStates: (string | number)[]][] = []
   for (let start = 0, end = 0; start < entries.length; start = end) {
@@ -114,10 +115,7 @@ function difference(oldList: Entry[], newList: Entry[]) {
   return { changed, gone: removedEntries.filter(entry => !remainingKeys.has(keyOf(entry))) }
 }
 
-/**
- * Index of the people of all records. The first entries are written with the record. If there are thousands, jobs
- * write the rest.
- */
+/** Index of the people of all records. Up to 500 entries are written with the record, the others by jobs. */
 export class PeopleIndex {
   private readonly selectRecord
   private readonly selectVersion
@@ -130,7 +128,7 @@ export class PeopleIndex {
   constructor(db: Database.Database) {
     db.exec(tables)
     createJobTable(db)
-    // Earlier versions had an index instead of the second table.
+    // Older databases have an index instead of `people_of_records`.
     if (db.prepare("select 1 from sqlite_master where name = 'people_of_record'").get())
       db.exec(`insert or replace into people_of_records
           select record, max(created), 0, json_group_array(json_array(person, role, state))
@@ -158,11 +156,11 @@ export class PeopleIndex {
 
   /** Leaves all entries of a record to a job. With thousands of people, writing them takes too long for a request. */
   saveLater(kind: string, recordId: string) {
-    // Time -1 comes before the jobs for other records: the user looks for this record at once.
+    // With the time -1, the job runs before those of other records: the user looks for this record at once.
     this.enqueue.run([indexingJob, JSON.stringify({ name: kind, record: recordId }), -1])
   }
 
-  /** Lists a record for these people only. `place` is its sort key. */
+  /** Stores which people a record involves, in place of those who were stored before. */
   save(kind: string, recordId: string, sortKey: number, people: Involvement[]) {
     const newEntries = entriesOf(people)
     const entries = JSON.stringify(pack(newEntries))
@@ -199,8 +197,8 @@ export class PeopleIndex {
   }
 
   /**
-   * Writes the entries of a job. If the record was saved again since, its latest entries count. Returns the kind of
-   * the record. For jobs of `saveLater` it only returns the kind and the id, and the caller has to save the people.
+   * Runs an indexing job. If the record was saved again since, the entries of the last save are written. Returns the
+   * kind of the record and, for jobs of `saveLater`, also its id: the caller then has to index its people.
    */
   runJob = (job: string): { name: string; record?: string } => {
     const parsedJob = JSON.parse(job) as

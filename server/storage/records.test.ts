@@ -108,7 +108,7 @@ it('keeps lists and totals up to date', () => {
   expect(visits.find({ people: { person: 'joe' } })).toBeUndefined()
 })
 
-it('lists and finds records of an earlier version by fields, people and texts that are new', async () => {
+it('lists and finds records of an older database by new fields, people and texts', async () => {
   const db = new Database(':memory:')
   db.exec(`create table records (id text primary key, kind text not null, company text not null, owner text not null,
       created integer not null, data text not null);
@@ -136,7 +136,7 @@ it('finds records by their words, also old ones, but only those that match the f
   expect(await found()).toEqual([])
 })
 
-it('searches 20,000 records of a person quickly, also with a state', async () => {
+it('searches 20,000 records of a person quickly, also with another condition', async () => {
   const db = new Database(':memory:')
   const visits = visitsIn(db)
   db.transaction(() => {
@@ -190,7 +190,7 @@ it('reads a page of 20,000 records as fast as one of 200', () => {
     }),
   ]
   for (const filter of filters) {
-    // Takes turns, and counts the fastest of many: a busy machine slows down both alike.
+    // Measures both in turns and compares the fastest times, since a busy machine slows down both.
     const rounds = Array.from({ length: 500 }, () => [timeOf(filter('small')), timeOf(filter('large'))])
     const [small, large] = [0, 1].map(which => Math.min(...rounds.map(times => times[which])))
     expect(large / small, String(filter)).toBeLessThan(1.5)
@@ -209,7 +209,7 @@ it('shortens long texts on a page, but not in the record', () => {
   expect(notes.change(id, { done: true })).toMatchObject({ text, done: true })
 })
 
-it('leaves unlisted fields of long records out of a page, and refuses records that are too long', () => {
+it('leaves `omittedFields` of long records out of a page, and refuses records that are too long', () => {
   const notes = new Records<{ text: string; files: string }>(new Database(':memory:'), 'filed note', {
     omittedFields: ['files'],
   })
@@ -221,7 +221,7 @@ it('leaves unlisted fields of long records out of a page, and refuses records th
   const files = 'x'.repeat(700_000)
   expect(() => limitRecordLength(() => notes.insert({ text: 'a', files }, origin))).toThrow('内容过长')
   expect(() => limitRecordLength(() => notes.change(id, { files }))).toThrow('内容过长')
-  // The server itself has no limit, and records from before the limit can be finished.
+  // The server itself may store longer records, and users can still change these.
   const earlier = notes.insert({ text: 'a', files }, origin).id
   expect(limitRecordLength(() => notes.change(earlier, { text: 'done' }))).toMatchObject({ text: 'done' })
 })

@@ -10,12 +10,11 @@ import { Refused } from '../http/refused'
 
 export type { Involvement }
 
-/** Fields that all records have. */
 interface Metadata {
   id: string
   companyId: string
   createId: string
-  /** Milliseconds since the epoch. */
+  /** In ms since the epoch. */
   createdAt: number
 }
 
@@ -38,21 +37,21 @@ export interface Listing<T> {
   fields?: Field<T>[]
   /**
    * Sort orders for lists that are filtered by one field. Each gets an index: `[['createId', { isTop: 'desc' }]]`.
-   * Lists of an owner or a company have an index by time anyway. For other fields `{}` creates one.
+   * Lists of an owner or a company have an index by time anyway. For lists by another field, `{}` creates one.
    */
   orders?: [Field<Stored<T>>, Order<T>][]
-  /** The people of a record and their roles. Called with each save. */
+  /** The people of a record and their roles. Evaluated after each save. */
   people?: (record: Stored<T>) => Involvement[]
   /** Sort key for lists by person, highest first. Default: the time of creation. */
   sortKey?: (record: Stored<T>) => number
-  /** Texts that searches read, without markup, beginning with the title. Called with each save. */
+  /** Texts that searches read, without markup, beginning with the title. */
   searchTexts?: (record: Stored<T>) => string[]
   /**
-   * Fields that `searchTexts` reads: it isn't called when others change. Leave this out if it also reads other
-   * records.
+   * Fields that `searchTexts` reads: changes of other fields don't call it. Leave this out if `searchTexts` also
+   * reads other records.
    */
   searchFields?: Field<T>[]
-  /** Long text fields. Pages only contain their beginning: ten books on a page took more than a second. */
+  /** Long texts. Pages only contain the beginning of those in long records: ten books on a page took over a second. */
   shortenedFields?: Field<T>[]
   /** Fields that pages leave out of long records, such as lists of files: these are JSON, which can't be shortened. */
   omittedFields?: (keyof T & string)[]
@@ -68,11 +67,10 @@ export interface Filter<T> {
   any?: Where<Stored<T>>[]
   /** People who are involved in the record. Each entry has to match. */
   people?: PeopleFilter | PeopleFilter[]
-  /** The ids of records to leave out. */
   exceptIds?: string[]
   /** Condition for records that come before all others: `{ status: 1 }`. */
   first?: Where<Stored<T>>
-  /** Sort order: `{ isTop: 'desc', endTime: 'asc' }`. Equal records are sorted by time, newest first. */
+  /** Sort order: `{ isTop: 'desc', endTime: 'asc' }`. Equal records are sorted by time. */
   order?: Order<T>
   isOldestFirst?: boolean
 }
@@ -113,7 +111,7 @@ export interface PageQuery {
   pageSize?: unknown
 }
 
-/** Index of the first record on a page, and the maximum number of records. */
+/** Returns the index of the first record on a page, and the page size. */
 export function rangeOf({ pageNum, pageSize }: PageQuery) {
   const clamp = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most)
   const size = clamp(1, Math.trunc(Number(pageSize)) || 10, 1000)
@@ -139,7 +137,6 @@ interface Total {
   total: number
 }
 
-/** Fields that pages shorten in long records or leave out. */
 interface PageFields {
   shortenedFields: string[]
   omittedFields: string[]
@@ -147,7 +144,7 @@ interface PageFields {
 
 /** Shared by all `Records` of a kind while the database is open. */
 interface KindState {
-  /** The `Listing`, as JSON. All `Records` of a kind must have the same. */
+  /** Parts of the `Listing`, as JSON: equal for all `Records` of a kind. */
   listing: string
   /** Cached totals, by query. */
   totals: Map<string, Total[]>
@@ -197,7 +194,7 @@ export function limitRecordLength<Result>(work: () => Result) {
   }
 }
 
-/** Bytes of records that one request may change. */
+/** Maximum size of the records that one request changes, in bytes. */
 const maxQuickChange = 5_000_000
 
 /** Pages shorten the long texts of records from this size on, in bytes. `excerptLength` characters remain of each. */
@@ -205,7 +202,7 @@ const longRecordSize = 20_000
 const excerptLength = 1000
 /** Maximum page size for kinds with `shortenedFields` or `omittedFields`. */
 const maxShortenedPageSize = 100
-/** In characters. Longer records have thousands of people, who are indexed by a job. */
+/** In characters. Longer records may have thousands of people, whom a job indexes. */
 const maxIndexedAtOnce = 150_000
 /** Characters of a record that searches read. */
 export const maxSearchedLength = 20_000
@@ -323,7 +320,7 @@ export class Records<T extends object> {
         on ${this.table} (${columns.map(column => column.replace(/^\S+/, quote)).join()})`)
   }
 
-  /** Rises with each change. Data that was derived before is outdated. */
+  /** Rises with each change, so that caches of data from these records know when they are outdated. */
   get changes() {
     return this.state.changes
   }
@@ -344,7 +341,7 @@ export class Records<T extends object> {
   private updateIndexes(record: Stored<T>, size = 0, changes: object = {}) {
     const { id } = record
     const values = this.fields.map(field => `, json_extract(fields, '$.${field}')`)
-    // Reads the fields from a short JSON text: a record with thousands of people would be searched for each field.
+    // Reads the fields from a short JSON text: the database would search a long record once for each field.
     this.run(
       `insert or replace into ${this.table} select company, created, id, owner ${values.join('')}
         from records cross join (select ? as fields) where id = ?`,
@@ -452,6 +449,7 @@ export class Records<T extends object> {
     return this.select(filter, { start: 0, size: 1 })[0]
   }
 
+  /** Pagination: returns a page of the records, and their total number. */
   page(query: PageQuery, filter: Filter<T> = {}): Page<Stored<T>> {
     return { list: this.getMany(this.idsOnPage(query, filter), this.pageFields), total: this.count(filter) }
   }
@@ -509,7 +507,7 @@ export class Records<T extends object> {
     const cached = totals.get(key)
     if (cached) return cached
     const found = this.all<Total>(sql, ...values)
-    // Changes of the current transaction may be rolled back.
+    // Totals from a transaction are not cached, since it may be rolled back.
     if (!this.db.inTransaction) {
       if (totals.size >= 1000) totals.clear()
       totals.set(key, found)
@@ -533,7 +531,7 @@ export class Records<T extends object> {
     const direction = filter.isOldestFirst ? 'asc' : 'desc'
     const personFilters = condition ? [] : this.splitByPerson(filter)
     if (personFilters.length) {
-      // Each person's records are sorted by time, so a page can be merged from them without reading the rest.
+      // The index has each person's records in order, so a page can be merged from them without reading the rest.
       const parts = personFilters.map(people => this.query({ ...filter, people }))
       const selections = parts.map(({ id, time, from }) => `select ${id} as id, ${time[0]} as time ${from}`)
       const sql = `${selections.join(' union ')} order by time ${direction}, id ${direction} limit ? offset ?`
@@ -612,8 +610,8 @@ export class Records<T extends object> {
   }
 
   /**
-   * Returns the ids of records that contain any of these lowercase words: those with the most words first, and the
-   * newest first among equals. The texts are read in batches, so that other requests run in between.
+   * Returns the ids of records that contain any of these lowercase words: those with the most words first, otherwise
+   * in the order of the filter. The texts are read in batches, so that other requests run in between.
    */
   async search(words: string[], filter: Filter<T>, maxResults = 50) {
     if (!words.length) return []
@@ -639,7 +637,7 @@ export class Records<T extends object> {
       .slice(0, maxResults)
   }
 
-  /** Splits a filter for any of up to 50 people into one for each. A record may match several of them. */
+  /** Splits a filter for up to 50 people into one for each person. A record may match several of them. */
   private splitByPerson({ people = [], order }: Filter<T>): PeopleFilter[] {
     const [firstFilter, ...otherFilters] = [people].flat() as (PeopleFilter | undefined)[]
     const personIds = new Set([firstFilter?.person ?? []].flat())
@@ -663,7 +661,7 @@ export class Records<T extends object> {
     if (any) conditions.push(either(any.map(each => joinAnd(this.conditions(each)))))
 
     const filters = [people].flat()
-    // A person's entries in one role are sorted by time, so a page can be read without the rest.
+    // The people index is sorted by person, role and sort key, so a page can be read without the rest.
     const mainFilter =
       filters.find(({ person, role }) => ![person, role].some(Array.isArray)) ??
       filters.find(({ person }) => !Array.isArray(person))
@@ -712,7 +710,7 @@ export class Records<T extends object> {
   private column(field: string) {
     if (Object.hasOwn(metadataColumns, field)) return `list.${metadataColumns[field as keyof Metadata]}`
     if (!/^\w+$/.test(field)) throw new Error(`"${this.kind}" has no field ${field}`)
-    // Undeclared fields work too, but make a list slower.
+    // Fields that are not in `Listing.fields` work too, but make a list slower.
     if (!this.fields.includes(field))
       return `(select json_extract(data, '$.${field}') from records where id = list.id)`
     return `list.${quote(columnOf(field))}`

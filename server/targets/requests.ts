@@ -2,14 +2,14 @@ import { z } from 'zod'
 import { listQuery } from '../http/responses'
 import { day, files, requiredText, id, idOrNone, moment, oneOf, numberFilter, text } from '../http/fields'
 
-/** Phones send what was typed. */
+/** Phones send numbers as they were typed. */
 const number = z
   .union([z.number(), z.string().trim().min(1).transform(Number)])
   .pipe(z.number().min(-1e15).max(1e15))
 const amount = number.pipe(z.number().min(0))
 const note = text(2000)
 
-const fields = z.object({
+const targetFields = z.object({
   title: requiredText(200),
   targetAmount: amount,
   targetAmountNote: note,
@@ -27,13 +27,15 @@ const fields = z.object({
   createSubtarget: oneOf(0, 1),
   isNeedCheck: oneOf(1, 2),
 })
-export type TargetFields = z.output<typeof fields>
+export type TargetFields = z.output<typeof targetFields>
 
-export const newTargetForm = fields.extend({ subTargetPlans: z.array(fields).max(500).default([]) })
+export const newTargetForm = targetFields.extend({
+  subTargetPlans: z.array(targetFields).max(500).default([]),
+})
 export type NewTargetForm = z.output<typeof newTargetForm>
 
-const part = fields.extend({ targetPlanId: idOrNone })
-/** What the form held when it was opened. Of someone who has left it has no head. */
+const part = targetFields.extend({ targetPlanId: idOrNone })
+/** The values when the form was opened. `headUserId` is empty if that person has left. */
 const loadedPart = part.extend({ headUserId: idOrNone })
 
 export const changedTargetForm = part.extend({
@@ -56,7 +58,7 @@ export type TargetsQuery = z.output<typeof targetsQuery>
 export const progressForm = z.object({
   targetPlanId: id,
   doneTargetAmout: number,
-  /** Only of targets that count above as a percentage. */
+  /** Only for targets whose progress counts as a percentage in their parent. */
   doneRatioTargetAmount: z.union([z.literal(''), number]).default(''),
   remark: note,
   voucher: files,

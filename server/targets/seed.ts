@@ -9,10 +9,10 @@ const [rmb, percent, pieces] = [1, 5, 6] as const
 interface Sample extends Partial<TargetFields> {
   title: string
   head: string
-  /** What must be reached, what should be, and what would be great. */
+  /** `targetAmount`, `sprintAmount` and `dareAmount`. */
   amounts: [number, number, number]
   unit: typeof rmb | typeof percent | typeof pieces
-  /** What its head has reported, the oldest first. What is not passed waits. */
+  /** Progress reports, oldest first. They wait for a check unless `passed`. */
   reports?: { amount: number; ratio?: number; day: number; remark: string; passed?: true }[]
   parts?: Sample[]
 }
@@ -152,7 +152,6 @@ const trees: Tree[] = [
   },
 ]
 
-/** Targets of several people, on every level and in every state. Nobody is told of them. */
 export function seedTargets(services: Services, company: string) {
   const { people, now } = services
   if (!people.hasSamplePeople(company)) return
@@ -162,8 +161,8 @@ export function seedTargets(services: Services, company: string) {
     return formatDate(date, 'YYYY-MM-DD')
   }
   let clock = now()
-  const then = forSamples(services, () => clock)
-  const targets = new Targets(then)
+  const pastServices = forSamples(services, () => clock)
+  const targets = new Targets(pastServices)
   const setClock = (days: number) =>
     (clock = Math.min(new Date(`${dayOf(days)}T16:40`).getTime(), services.now()))
 
@@ -183,14 +182,14 @@ export function seedTargets(services: Services, company: string) {
       dareAmount: amounts[2],
     })
 
-    /** What belongs to a target that stands there, made by one of those who may change it. */
-    function complete(id: string, { parts = [], reports = [], head }: Sample, by: SessionUser) {
+    /** Adds subtargets and progress to a saved target. `by` has to be allowed to change it. */
+    function addPartsAndProgress(id: string, { parts = [], reports = [], head }: Sample, by: SessionUser) {
       const loaded = targets.get(by, id)
       if (parts.length)
         targets.change(by, changedTargetForm.parse({ ...loaded, subTargetPlans: parts.map(formOf), loaded }))
       const { subTargetPlans = [] } = targets.get(by, id)
       for (const [index, part] of parts.entries())
-        complete(subTargetPlans[index].targetPlanId, part, people.byUserName(part.head))
+        addPartsAndProgress(subTargetPlans[index].targetPlanId, part, people.byUserName(part.head))
 
       const reporter = people.byUserName(head)
       for (const { day, amount, ratio, remark, passed } of reports) {
@@ -205,9 +204,9 @@ export function seedTargets(services: Services, company: string) {
     setClock(Math.min(start, -2))
     const creator = people.byUserName(from)
     const id = targets.add(creator, newTargetForm.parse(formOf(root)))
-    complete(id, root, creator)
+    addPartsAndProgress(id, root, creator)
     if (cancelled) targets.cancel(creator, id)
   }
   clock = now()
-  then.jobQueue.run(Infinity)
+  pastServices.jobQueue.run(Infinity)
 }

@@ -29,12 +29,12 @@ import { defineDomain, type Services } from '../services'
 import { cancelled, outcomeOf, outdatedTargets, type Target } from './tree'
 import type { ChangedTargetForm, NewTargetForm, ProgressForm, TargetFields, TargetsQuery } from './requests'
 
-/** What the one who reported it has done since the last time. */
+/** Progress since the last report. */
 interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
   doneRatioTargetAmount: number | ''
   doneAmountProportion: number | ''
   doneRatioTargetAmountProportion: number | ''
-  /** Of the target, as they were then. */
+  /** Copied from the target when the progress was reported. */
   targetAmount: number
   amountProportion: number
   rootId: string
@@ -42,29 +42,28 @@ interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
   status: 1 | 2 | 3
 }
 
-const nothingDone = { done: 0, doneRatio: 0, totalFinishAmount: 0, totalFinishRatioAmount: 0, outcome: 0 }
+const noProgress = { done: 0, doneRatio: 0, totalFinishAmount: 0, totalFinishRatioAmount: 0, outcome: 0 }
 
-/** What a form says of a target, and all that makes of it. */
+/** The fields that a form sets, and the resulting target. */
 type CheckedForm = [fields: Partial<TargetFields>, target: TargetFields]
 
-/** A part of a target as a form has left it. */
 interface SavedPart {
   id: string
   parentId: string
-  /** All of a new one, otherwise what was changed. */
+  /** All fields of a new subtarget, otherwise the changed ones. */
   fields: Partial<TargetFields>
-  /** Of a new one, in milliseconds. */
+  /** Only for new subtargets, in ms. */
   createdAt?: number
-  /** The `userId` of who has saved it. */
+  /** `userId` of the person who has saved the form. */
   editor: string
-  /** Whether its head is told. */
+  /** Whether to notify the person in charge of the subtarget. */
   isNews: boolean
 }
 
-/** So many targets are saved, cancelled or removed at once. Hundreds would hold up the server: the others follow. */
-const atOnce = 50
+/** Maximum number of targets that one request changes. Jobs change the rest, since hundreds would block the server. */
+const maxPerRequest = 50
 
-/** The fields that a form has changed and may change. */
+/** Returns the fields that the form has changed, without locked ones. */
 const changesOf = (form: TargetFields, loaded: object, locked: ReadonlySet<TargetField>) =>
   Object.fromEntries(
     Object.entries(form).filter(
@@ -80,7 +79,7 @@ function checkAmounts(target: TargetFields) {
   }
 }
 
-/** Numbers to reach, broken down over people, and the progress that they report. */
+/** Measurable targets, divided into subtargets for other people, with their progress. */
 export class Targets {
   readonly records
   private readonly progress
@@ -105,17 +104,17 @@ export class Targets {
     })
     access.add('target', {
       find: id => this.records.get(id),
-      read: (target, user) => this.isSeenBy(target, user),
+      read: (target, user) => this.canRead(target, user),
       change: (target, user) => this.actions(target, user).includes('编辑'),
     })
     access.add('target progress', {
       find: id => this.records.get(this.progress.get(id)?.targetPlanId ?? ''),
-      read: (target, user) => this.isSeenBy(target, user),
+      read: (target, user) => this.canRead(target, user),
       change: () => false,
     })
     search.add('目标', {
       records: this.records,
-      readable: user => this.seenBy(user),
+      readable: user => this.readableBy(user),
       dayField: 'endTime',
       firstDayField: 'startTime',
       show: target => ({
@@ -128,25 +127,25 @@ export class Targets {
         },
       }),
     })
-    for (const [kind, handle] of Object.entries(this.tasks)) jobQueue.on(kind, handle)
+    for (const [kind, handle] of Object.entries(this.jobHandlers)) jobQueue.on(kind, handle)
     services.people.onLeave(userId => this.handOver(userId))
-    const goesOn = () => ({ outcome: 0, endTime: { from: this.now } })
-    inherit(services, '目标', this.records, { openRecords: () => ({ where: goesOn() }) })
+    const openFilter = () => ({ outcome: 0, endTime: { from: this.now } })
+    inherit(services, '目标', this.records, { openRecords: () => ({ where: openFilter() }) })
     askToReassign(services, '请更换其目标的负责人', leaver =>
       this.records
-        .list({ where: { headUserId: leaver, ...goesOn() } })
+        .list({ where: { headUserId: leaver, ...openFilter() } })
         .map(target => ({ title: target.title, assignerId: this.checkerOf(target) })),
     )
   }
 
-  /** What there may be hundreds of. */
-  private readonly tasks = {
+  /** Work that may concern hundreds of targets, by kind of job. */
+  private readonly jobHandlers = {
     'target part': (part: string) => this.savePart(JSON.parse(part) as SavedPart),
     'target to look at': (subject: string) => {
       const [id, editor] = subject.split(' ')
       const target = this.records.get(id)
       if (target && target.headUserId !== editor)
-        this.tell(target.headUserId, target, 1, this.services.people.user(editor))
+        this.notify(target.headUserId, target, 1, this.services.people.user(editor))
     },
     'target to cancel': (id: string) => {
       const target = this.records.get(id)
@@ -156,35 +155,35 @@ export class Targets {
     'progress of removed target': (targetPlanId: string) => {
       for (const id of this.progress.ids({ where: { targetPlanId } })) this.progress.remove(id)
     },
-    'target progress of leaver': (id: string) => this.findChecker(this.progress.get(id)),
-    /** Where progress counts goes by the units. */
+    'target progress of leaver': (id: string) => this.updateChecker(this.progress.get(id)),
+    /** Runs when a target's unit has changed, since the units decide whether progress counts in the parent target. */
     'target tree to renew': (rootId: string) => {
       const tree = this.records.list({ where: { rootId }, isOldestFirst: true })
       for (const { id, fields } of outdatedTargets(tree)) this.records.change(id, fields)
     },
   }
 
-  private doSoon(task: keyof typeof this.tasks, subjects: string[]) {
-    this.services.jobQueue.enqueueAll(task, subjects)
+  private enqueue(kind: keyof typeof this.jobHandlers, subjects: string[]) {
+    this.services.jobQueue.enqueueAll(kind, subjects)
   }
 
-  private doEach(task: keyof typeof this.tasks, subjects: string[]) {
-    for (const subject of subjects.slice(0, atOnce)) this.tasks[task](subject)
-    this.doSoon(task, subjects.slice(atOnce))
+  private runOrEnqueue(kind: keyof typeof this.jobHandlers, subjects: string[]) {
+    for (const subject of subjects.slice(0, maxPerRequest)) this.jobHandlers[kind](subject)
+    this.enqueue(kind, subjects.slice(maxPerRequest))
   }
 
-  /** What waits for someone who has left is checked by whoever would be asked now. */
-  handOver(leaver: string) {
-    const waiting = this.progress.ids({ people: { person: leaver, role: 'checker', state: 1 } })
-    this.doSoon('target progress of leaver', waiting)
+  /** Finds new checkers for progress that waits for a leaver. */
+  handOver(leaverId: string) {
+    const waiting = this.progress.ids({ people: { person: leaverId, role: 'checker', state: 1 } })
+    this.enqueue('target progress of leaver', waiting)
   }
 
   private get now() {
     return formatDate(this.services.now())
   }
 
-  /** Whoever heads or has made a target, or checks for a head who has left, sees all of its tree. */
-  private seenBy = (user: SessionUser): Filter<Target> => {
+  /** Filter for trees in which the user has created, checks or is in charge of a target. Administrators read all. */
+  private readableBy = (user: SessionUser): Filter<Target> => {
     const { userId, companyId } = user
     if (isAdministrator(user)) return { companyId }
     const trees = [
@@ -195,7 +194,7 @@ export class Targets {
     return { companyId, where: { rootId: { among: trees } } }
   }
 
-  private isSeenBy({ rootId, companyId }: Stored<Target>, user: SessionUser) {
+  private canRead({ rootId, companyId }: Stored<Target>, user: SessionUser) {
     const { userId } = user
     if (companyId !== user.companyId) return false
     return (
@@ -213,22 +212,21 @@ export class Targets {
       userId,
     )
 
-  private seen(user: SessionUser, id: string) {
+  private findReadable(user: SessionUser, id: string) {
     const target = this.records.get(id)
-    if (!target || !this.isSeenBy(target, user)) throw new Refused('该目标不存在或您无权查看')
+    if (!target || !this.canRead(target, user)) throw new Refused('该目标不存在或您无权查看')
     return target
   }
 
-  private allowed(user: SessionUser, id: string, action: TargetAction) {
-    const target = this.seen(user, id)
+  private findAllowed(user: SessionUser, id: string, action: TargetAction) {
+    const target = this.findReadable(user, id)
     if (!this.actions(target, user).includes(action)) throw new Refused(`该目标现在不能${action}`)
     return target
   }
 
   private partsOf = (id: string) => this.records.list({ where: { parentId: id }, isOldestFirst: true })
 
-  /** Describes targets to someone. */
-  private show(targets: Stored<Target>[], { userId }: SessionUser): TargetPlanV2[] {
+  private toListItems(targets: Stored<Target>[], { userId }: SessionUser): TargetPlanV2[] {
     const userOf = memoize(id => this.services.people.user(id))
     const checks = this.progress.countBy('targetPlanId', {
       people: { person: userId, role: 'checker', state: 1 },
@@ -249,12 +247,15 @@ export class Targets {
     })
   }
 
-  /** All levels: first those whose progress the user has to check, then the newest. A period finds what overlaps it. */
+  /**
+   * Targets with progress for the user to check come first, then the newest. A period finds all targets that overlap
+   * it.
+   */
   list(
     user: SessionUser,
     { title, headUserId, createUserId, startTime, endTime, status, ...page }: TargetsQuery,
   ) {
-    const { where, ...seen } = this.seenBy(user)
+    const { where, ...seen } = this.readableBy(user)
     const waiting = this.progress.countBy('targetPlanId', {
       people: { person: user.userId, role: 'checker', state: 1 },
     })
@@ -268,14 +269,14 @@ export class Targets {
         startTime: { to: endTime && `${endTime.slice(0, 10)} 23:59:59` },
         endTime: { from: startTime },
       },
-      any: status ? [this.withStatus(status)] : undefined,
+      any: status ? [this.statusFilter(status)] : undefined,
       first: waiting.size ? { id: [...waiting.keys()] } : undefined,
     })
-    return { ...found, list: this.show(found.list, user) }
+    return { ...found, list: this.toListItems(found.list, user) }
   }
 
-  /** The same as `statusOf`, for a list. */
-  private withStatus(status: number): NonNullable<Filter<Target>['where']> {
+  /** Returns a filter for the targets whose `statusOf` is `status`. */
+  private statusFilter(status: number): NonNullable<Filter<Target>['where']> {
     const { now } = this
     if (status === 1) return { outcome: 0, startTime: { from: now, not: now } }
     if (status === 5) return { outcome: 0, startTime: { to: now }, endTime: { before: now } }
@@ -283,13 +284,15 @@ export class Targets {
     return { outcome: status }
   }
 
-  /** A target with the next level. */
   get(user: SessionUser, id: string): TargetPlanV2 {
-    const [target, ...subTargetPlans] = this.show([this.seen(user, id), ...this.partsOf(id)], user)
+    const [target, ...subTargetPlans] = this.toListItems(
+      [this.findReadable(user, id), ...this.partsOf(id)],
+      user,
+    )
     return { ...target, subTargetPlans }
   }
 
-  /** Refuses wrong amounts, and new heads who do not work here. */
+  /** Refuses wrong amounts, and a new `headUserId` who doesn't work in the company. */
   private checkForms({ companyId }: SessionUser, forms: CheckedForm[]) {
     for (const [, target] of forms) checkAmounts(target)
     const { people } = this.services
@@ -311,16 +314,19 @@ export class Targets {
     const id = newId()
     const createdAt = this.services.now()
     const origin = { companyId, ownerId: editor, createdAt }
-    this.records.insert({ ...form, ...rootTreeFields(id), ...nothingDone }, origin, id)
+    this.records.insert({ ...form, ...rootTreeFields(id), ...noProgress }, origin, id)
     this.saveParts(
       parts.map(fields => ({ id: newId(), parentId: id, fields, createdAt, editor, isNews: false })),
     )
     return id
   }
 
-  /** Takes back what a form has saved, which comes again with another text since the answer got lost. */
+  /**
+   * Removes the targets that a form has added, so that it can be submitted again. Refuses this if somebody has worked
+   * on them.
+   */
   undoSubmission({ userId }: SessionUser, ids: string[]) {
-    const tree = this.records.getMany(this.withBelow(ids))
+    const tree = this.records.getMany(this.idsWithBelow(ids))
     const isUsed =
       !ids.every(id => tree.some(target => target.id === id)) ||
       tree.some(({ createId }) => createId !== userId) ||
@@ -330,110 +336,110 @@ export class Targets {
   }
 
   /**
-   * Two people may have the same tree open: only what a form has changed is changed, and only what was removed there
-   * goes. Yields the ids of the new parts. Some may be `given`: the heads were told of parts that these replace.
+   * Saves only changed fields and deletes only subtargets that this form has removed, since two people may edit the
+   * same tree. Returns the ids of new subtargets: the `formerIds` if the form is submitted again, since notices link
+   * to them.
    */
   change(
     user: SessionUser,
     { targetPlanId: parentId, loaded, subTargetPlans, ...form }: ChangedTargetForm,
-    given: string[] = [],
+    formerIds: string[] = [],
   ) {
-    const ids = [...given]
-    const target = this.allowed(user, parentId, '编辑')
+    const ids = [...formerIds]
+    const target = this.findAllowed(user, parentId, '编辑')
     const parts = new Map(this.partsOf(parentId).map(part => [part.id, part]))
     const loadedParts = new Map(loaded.subTargetPlans.map(part => [part.targetPlanId, part]))
     const state = (each: Stored<Target>) => ({ targetPlanId: each.id, status: this.statusOf(each) })
     const sent = new Set(subTargetPlans.map(part => part.targetPlanId))
-    // What this form takes out locks nothing any more.
-    const staying = [...parts.values()].filter(
+    // Subtargets that this form removes don't lock any fields.
+    const remainingParts = [...parts.values()].filter(
       ({ id }) => !form.createSubtarget || !loadedParts.has(id) || sent.has(id),
     )
-    const locked = lockedFields({ ...target, ...state(target) }, staying.map(state))
+    const locked = lockedFields({ ...target, ...state(target) }, remainingParts.map(state))
     const changes = changesOf(form, loaded, locked)
     const changed: CheckedForm[] = [[changes, { ...target, ...changes }]]
 
-    const about = { parentId, editor: user.userId, isNews: true }
-    const kept = form.createSubtarget ? subTargetPlans : []
-    const saved = kept.flatMap(({ targetPlanId: id, ...fields }): SavedPart | [] => {
+    const common = { parentId, editor: user.userId, isNews: true }
+    const sentParts = form.createSubtarget ? subTargetPlans : []
+    const changedParts = sentParts.flatMap(({ targetPlanId: id, ...fields }): SavedPart | [] => {
       const before = id && loadedParts.get(id)
       if (!before) {
         changed.push([fields, fields])
-        return { ...about, id: ids.shift() ?? newId(), fields, createdAt: this.services.now() }
+        return { ...common, id: ids.shift() ?? newId(), fields, createdAt: this.services.now() }
       }
       const stored = parts.get(id)
-      const own = changesOf(fields, before, stored ? lockedSubtargetFields(state(stored)) : new Set())
-      const isChanged = Object.keys(own).length > 0
+      const partChanges = changesOf(fields, before, stored ? lockedSubtargetFields(state(stored)) : new Set())
+      const isChanged = Object.keys(partChanges).length > 0
       if (!stored && isChanged) throw new Refused(`“${fields.title}”已被删除，请移除后重试`)
       if (!stored) return []
-      if (isChanged) changed.push([own, { ...stored, ...own }])
-      return { ...about, id, fields: own }
+      if (isChanged) changed.push([partChanges, { ...stored, ...partChanges }])
+      return { ...common, id, fields: partChanges }
     })
     this.checkForms(
       user,
       changed.filter(([fields]) => Object.keys(fields).length),
     )
 
-    const heads = new Map(saved.map(({ id, fields }) => [id, fields.headUserId]))
+    const heads = new Map(changedParts.map(({ id, fields }) => [id, fields.headUserId]))
     heads.set(parentId, changes.headUserId)
-    const isGivenAway = ({ id, headUserId }: Stored<Target>) => (heads.get(id) ?? headUserId) !== headUserId
-    this.tellFormerHeads(user, [target, ...parts.values()].filter(isGivenAway))
+    const hasNewHead = ({ id, headUserId }: Stored<Target>) => (heads.get(id) ?? headUserId) !== headUserId
+    this.notifyFormerHeads(user, [target, ...parts.values()].filter(hasNewHead))
     this.changeFields(target, changes)
-    if (isGivenAway(target)) this.doSoon('target to look at', [`${parentId} ${user.userId}`])
-    this.saveParts(saved)
-    const keptIds = new Set(saved.map(({ id }) => id))
+    if (hasNewHead(target)) this.enqueue('target to look at', [`${parentId} ${user.userId}`])
+    this.saveParts(changedParts)
+    const keptIds = new Set(changedParts.map(({ id }) => id))
     const isRemoved = (part: Stored<Target>) =>
       form.createSubtarget
         ? loadedParts.has(part.id) && !keptIds.has(part.id)
         : changes.createSubtarget === 0 && this.statusOf(part) === 1
     const removed = [...parts.values()].filter(isRemoved)
-    this.tellOfEnd(user, '删除', this.endingWith(removed, { outcome: { not: cancelled } }))
-    this.doEach(
+    this.notifyOfEnd(user, '删除', this.findWithBelow(removed, { outcome: { not: cancelled } }))
+    this.runOrEnqueue(
       'target to remove',
       removed.map(({ id }) => id),
     )
-    return saved.flatMap(({ id, createdAt }) => (createdAt ? id : []))
+    return changedParts.flatMap(({ id, createdAt }) => (createdAt ? id : []))
   }
 
   private saveParts(parts: SavedPart[]) {
-    this.doEach(
+    this.runOrEnqueue(
       'target part',
       parts.map(part => JSON.stringify(part)),
     )
   }
 
   private savePart({ id, parentId, fields, createdAt, editor, isNews }: SavedPart) {
-    const above = this.records.get(parentId)
-    if (!above) return
+    const parent = this.records.get(parentId)
+    if (!parent) return
     if (createdAt) {
       const form = fields as TargetFields
       this.records.insert(
-        { ...form, ...subtargetTreeFields(above, form), ...nothingDone },
-        { companyId: above.companyId, ownerId: editor, createdAt },
+        { ...form, ...subtargetTreeFields(parent, form), ...noProgress },
+        { companyId: parent.companyId, ownerId: editor, createdAt },
         id,
       )
     } else {
       const part = this.records.get(id)
-      if (part) this.changeFields(part, fields, above)
+      if (part) this.changeFields(part, fields, parent)
     }
-    if (isNews) this.doSoon('target to look at', [`${id} ${editor}`])
+    if (isNews) this.enqueue('target to look at', [`${id} ${editor}`])
   }
 
-  private changeFields(target: Stored<Target>, changes: Partial<TargetFields>, above?: Stored<Target>) {
+  private changeFields(target: Stored<Target>, changes: Partial<TargetFields>, parent?: Stored<Target>) {
     if (!Object.keys(changes).length) return
     const changed = { ...target, ...changes }
-    const place = above && subtargetTreeFields(above, changed)
+    const place = parent && subtargetTreeFields(parent, changed)
     this.records.change(target, { ...changes, ...place, outcome: outcomeOf(changed) })
-    if (changes.amountUnit) this.doSoon('target tree to renew', [target.rootId])
-    // What is reported below waits for the new head.
+    if (changes.amountUnit) this.enqueue('target tree to renew', [target.rootId])
+    // The new person in charge has to check progress on the subtargets.
     if (changes.headUserId) {
       const parts = this.records.ids({ where: { parentId: target.id } })
       const waiting = this.progress.ids({ where: { targetPlanId: parts, status: 1 } })
-      this.doSoon('target progress of leaver', waiting)
+      this.enqueue('target progress of leaver', waiting)
     }
   }
 
-  /** The ids of these targets and of all below them. */
-  private withBelow(top: string[]) {
+  private idsWithBelow(top: string[]) {
     const ids = [...top]
     for (let level = ids; level.length; ids.push(...level))
       level = this.records.ids({ where: { parentId: level } })
@@ -441,84 +447,87 @@ export class Targets {
   }
 
   private remove(id: string) {
-    const gone = this.records.getMany(this.withBelow([id]))
-    for (const target of gone) this.records.remove(target.id)
-    this.count(gone.map(target => ({ ...target, done: -target.done, doneRatio: -target.doneRatio })))
-    this.doSoon(
+    const removed = this.records.getMany(this.idsWithBelow([id]))
+    for (const target of removed) this.records.remove(target.id)
+    this.addToTotals(removed.map(target => ({ ...target, done: -target.done, doneRatio: -target.doneRatio })))
+    this.enqueue(
       'progress of removed target',
-      gone.map(target => target.id),
+      removed.map(target => target.id),
     )
   }
 
-  /** What has not begun below goes along. */
+  /** Cancels a target and all below it that have not started. */
   cancel(user: SessionUser, id: string) {
-    const target = this.allowed(user, id, '取消')
-    const ending = this.endingWith([target], this.withStatus(1))
-    this.tellOfEnd(user, '取消', ending)
-    this.doEach(
+    const target = this.findAllowed(user, id, '取消')
+    const ending = this.findWithBelow([target], this.statusFilter(1))
+    this.notifyOfEnd(user, '取消', ending)
+    this.runOrEnqueue(
       'target to cancel',
       ending.map(({ id }) => id),
     )
   }
 
-  /** Targets with those below them that fit. */
-  private endingWith = (top: Stored<Target>[], where: Filter<Target>['where']) =>
+  /** Searches the `top` targets and all targets below them. */
+  private findWithBelow = (top: Stored<Target>[], where: Filter<Target>['where']) =>
     this.records.pluck(['title', 'headUserId', 'createId'], {
-      where: { ...where, id: this.withBelow(top.map(({ id }) => id)) },
+      where: { ...where, id: this.idsWithBelow(top.map(({ id }) => id)) },
       isOldestFirst: true,
     })
 
-  /** Who has or has made some of what ends hears so. */
-  private tellOfEnd(
+  /** Notifies the creators of cancelled or deleted targets, and the people in charge of them. */
+  private notifyOfEnd(
     user: SessionUser,
-    what: '取消' | '删除',
+    action: '取消' | '删除',
     ending: Pick<Stored<Target>, 'title' | 'headUserId' | 'createId'>[],
   ) {
-    const theirs = ending.flatMap(({ title, headUserId, createId }) =>
+    const recipients = ending.flatMap(({ title, headUserId, createId }) =>
       [headUserId, createId].map(person => ({ person, title })),
     )
-    this.tellEach(user, theirs, titles => `${what}了目标${titles}`)
+    this.writeToOthers(user, recipients, titles => `${action}了目标${titles}`)
   }
 
-  private tellFormerHeads(user: SessionUser, targets: Stored<Target>[]) {
-    const theirs = targets.map(({ title, headUserId: person }) => ({ person, title }))
-    this.tellEach(user, theirs, titles => `已将目标${titles}转给他人负责`)
+  private notifyFormerHeads(user: SessionUser, targets: Stored<Target>[]) {
+    const recipients = targets.map(({ title, headUserId: person }) => ({ person, title }))
+    this.writeToOthers(user, recipients, titles => `已将目标${titles}转给他人负责`)
   }
 
-  /** What the user has done with their targets: one text for each of the others. */
-  private tellEach(
+  /** Sends each person except the user one text, with the titles of all their targets. */
+  private writeToOthers(
     { userId, nickName }: SessionUser,
-    theirs: { person: string; title: string }[],
-    news: (titles: string) => string,
+    entries: { person: string; title: string }[],
+    toText: (titles: string) => string,
   ) {
-    for (const [person, own] of groupBy(theirs, ({ person }) => person)) {
+    for (const [person, own] of groupBy(entries, ({ person }) => person)) {
       const titles = shortenTitles(own.map(({ title }) => title))
-      if (person !== userId) this.services.chat.write([person], nickName + news(titles))
+      if (person !== userId) this.services.chat.write([person], nickName + toText(titles))
     }
   }
 
-  /** Who checks what is reported on a target: the head of the one above, for a root its creator. */
+  /**
+   * Returns who checks progress: the person in charge of the parent target or, for a root, its creator. If they have
+   * left, it is their successor.
+   */
   private checkerOf({ parentId, createId, companyId }: Stored<Target>) {
     const { people } = this.services
     const checker = this.records.get(parentId)?.headUserId ?? createId
     return people.isColleague(checker, companyId) ? checker : people.successorIdOf(checker)!
   }
 
-  /** Has waiting progress checked by whoever does that now. */
-  private findChecker(record: Stored<Progress> | undefined) {
+  /** Reassigns waiting progress to the person who has to check it now. */
+  private updateChecker(record: Stored<Progress> | undefined) {
     const target = record?.status === 1 && this.records.get(record.targetPlanId)
     if (!target) return
     const checkUserId = this.checkerOf(target)
     if (checkUserId === record.checkUserId) return
-    // Nobody is asked about their own work.
+    // Nobody checks their own progress, so it passes at once.
     const isPassed = checkUserId === record.createId
     this.progress.change(record, { checkUserId, status: isPassed ? 2 : 1 })
-    if (isPassed) this.pass(target, record)
-    else this.tell(checkUserId, target, 2)
+    if (isPassed) this.addProgress(target, record)
+    else this.notify(checkUserId, target, 2)
   }
 
   report(user: SessionUser, { doneRatioTargetAmount, ...form }: ProgressForm) {
-    const target = this.allowed(user, form.targetPlanId, '进度更新')
+    const target = this.findAllowed(user, form.targetPlanId, '进度更新')
     const isRatio = target.nodeType === 2
     if (isRatio && doneRatioTargetAmount === '') throw new Refused('请输入比例目标')
     const { rootId, targetAmount, amountProportion, ratioTargetAmount } = target
@@ -540,12 +549,12 @@ export class Targets {
       },
       { companyId: target.companyId, ownerId: user.userId, createdAt: this.services.now() },
     )
-    if (isPassed) this.pass(target, record)
-    else this.tell(checkUserId, target, 2)
+    if (isPassed) this.addProgress(target, record)
+    else this.notify(checkUserId, target, 2)
     return record.id
   }
 
-  /** The same form with another text, since the answer got lost. */
+  /** Replaces the progress of an earlier submit, unless it has been checked. */
   resubmitProgress(user: SessionUser, form: ProgressForm, id: string) {
     const record = this.progress.get(id)
     const target = this.records.get(record?.targetPlanId ?? '')
@@ -553,7 +562,7 @@ export class Targets {
     if (!target || !record || record.status === 3 || isChecked) throw savedAlready()
     const { doneTargetAmout, doneRatioTargetAmount } = record
     if (record.status === 2)
-      this.pass(target, {
+      this.addProgress(target, {
         ...record,
         doneTargetAmout: -doneTargetAmout,
         doneRatioTargetAmount: -Number(doneRatioTargetAmount),
@@ -562,17 +571,17 @@ export class Targets {
     return this.report(user, form)
   }
 
-  private pass(target: Stored<Target>, { doneTargetAmout, doneRatioTargetAmount }: Progress) {
+  private addProgress(target: Stored<Target>, { doneTargetAmout, doneRatioTargetAmount }: Progress) {
     const [done, doneRatio] = [doneTargetAmout, Number(doneRatioTargetAmount)]
     this.records.change(target, {
       done: sumAmounts([target.done, done]),
       doneRatio: sumAmounts([target.doneRatio, doneRatio]),
     })
-    this.count([{ ...target, done, doneRatio }])
+    this.addToTotals([{ ...target, done, doneRatio }])
   }
 
-  /** Adds to the sums wherever this counts. */
-  private count(done: OwnProgress[]) {
+  /** Adds progress to all targets in which it counts. */
+  private addToTotals(done: OwnProgress[]) {
     for (const [id, more] of progressTotals(done)) {
       const target = this.records.get(id)
       if (!target) continue
@@ -590,15 +599,15 @@ export class Targets {
     if (!target || record?.checkUserId !== userId) throw new Refused('该进度不存在或不由您审核')
     if (record.status !== 1) throw new Refused('该进度已审核')
     this.progress.change(record, { status })
-    if (status === 2) this.pass(target, record)
-    else this.tell(target.headUserId, target, 3)
+    if (status === 2) this.addProgress(target, record)
+    else this.notify(target.headUserId, target, 3)
   }
 
   listProgress(
     user: SessionUser,
     { targetPlanId, status, ...page }: PageQuery & { targetPlanId: string; status?: number },
   ) {
-    this.seen(user, targetPlanId)
+    this.findReadable(user, targetPlanId)
     const { nameOf } = this.services.people
     const found = this.progress.page(page, { where: { targetPlanId, status } })
     const list = found.list.map((record): TargetExecuteRecord => ({
@@ -611,8 +620,8 @@ export class Targets {
     return { ...found, list }
   }
 
-  /** By `type` of the notice: 1 to the head, 2 to the checker, 3 to the head whose progress was rejected. */
-  private tell(userId: string, { id, title }: Stored<Target>, type: 1 | 2 | 3, from?: SessionUser) {
+  /** `type`: 1 a target to look at, 2 progress to check, 3 rejected progress. */
+  private notify(userId: string, { id, title }: Stored<Target>, type: 1 | 2 | 3, from?: SessionUser) {
     const data = { title, targetPlanId: id, type }
     this.services.chat.notify({ to: userId, from: from?.userId, description: 'newTargetPlan', data })
   }

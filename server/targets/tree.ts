@@ -4,32 +4,32 @@ import { groupBy } from '../people'
 import type { Stored } from '../storage/records'
 import type { TargetFields } from './requests'
 
-/** The outcome of a target that was cancelled. */
+/** The `outcome` of cancelled targets. */
 export const cancelled = 6
 
 export interface Target extends TargetFields, ReturnType<typeof rootTreeFields> {
-  /** What was passed on the target itself, without those below. */
+  /** Progress on the target itself, without its subtargets. */
   done: number
   doneRatio: number
   totalFinishAmount: number
   totalFinishRatioAmount: number
-  /** 3 reached, 4 exceeded, 6 cancelled; 0 while the time tells how it stands. */
+  /** 3 reached, 4 exceeded, 6 cancelled. With 0, the status depends on the time. */
   outcome: number
 }
 
-/** What a target has come to by its sums, unless it was cancelled. */
+/** Returns the outcome for the target's totals. Cancelled targets stay cancelled. */
 export const outcomeOf = (target: Target) =>
   target.outcome === cancelled ? cancelled : reachedStatus(target)
 
-/** The targets of a tree whose place, sums or state differ from what follows from the others, with these fields. */
+/** Returns the targets whose place in the tree, totals or outcome have to be updated, with the new values. */
 export function outdatedTargets(targets: Stored<Target>[]) {
   const partsOf = groupBy(targets, ({ parentId }) => parentId)
   const tree = partsOf.get('')!.map(target => ({ target, place: rootTreeFields(target.id) }))
-  // What it finds below a target, the walk comes to later.
+  // The loop also visits the subtargets that are added here.
   for (const { target, place } of tree) {
-    const above = { ...place, id: target.id, amountUnit: target.amountUnit }
+    const parent = { ...place, id: target.id, amountUnit: target.amountUnit }
     for (const part of partsOf.get(target.id) ?? [])
-      tree.push({ target: part, place: subtargetTreeFields(above, part) })
+      tree.push({ target: part, place: subtargetTreeFields(parent, part) })
   }
   const totals = progressTotals(tree.map(({ target, place }) => ({ ...target, ...place })))
   return tree.flatMap(({ target, place }) => {

@@ -2,26 +2,24 @@ import { z } from 'zod'
 import { listQuery } from '../http/responses'
 import { files, requiredText, id, ids, moment, momentOrNone, oneOf, text } from '../http/fields'
 
-/** What requests about to-dos have to look like. */
-
 const status = oneOf(1, 2, 3, 4, 5, 6)
 const contentType = oneOf(1, 2).default(1)
 const stars = z.coerce.number().int().min(0).max(5).default(0)
 
-/** The app sends a task as it holds it: any of its jobs says which one is meant. */
+/** The app sends a to-do with the jobs of its receivers. Any of their ids identifies the to-do. */
 const jobsOf = z.array(z.object({ jobId: id })).max(5000)
-const named = z.object({
+const jobIdFields = z.object({
   jobId: id.nullish(),
   jobIds: z.array(id).max(5000).nullish(),
   agencyJobMergeVos: jobsOf.nullish(),
 })
-const nameOf = ({ jobId, jobIds, agencyJobMergeVos }: z.output<typeof named>) =>
+const firstJobId = ({ jobId, jobIds, agencyJobMergeVos }: z.output<typeof jobIdFields>) =>
   agencyJobMergeVos?.[0]?.jobId ?? jobIds?.[0] ?? jobId ?? ''
-export const todoIdForm = named.transform(nameOf)
+export const todoIdForm = jobIdFields.transform(firstJobId)
 
 export const newTodoForm = z
   .object({
-    ...named.shape,
+    ...jobIdFields.shape,
     type: oneOf(1, 2).default(1),
     contentType,
     content: requiredText(5000),
@@ -37,13 +35,13 @@ export const newTodoForm = z
   .transform(({ jobId, jobIds, agencyJobMergeVos, reciever: recievers, ...task }) => ({
     ...task,
     recievers,
-    /** The task that the receivers join, if it is no new one. */
-    joined: agencyJobMergeVos ? nameOf({ jobId, jobIds, agencyJobMergeVos }) : '',
+    /** Id of a job of the existing to-do that the receivers join. Empty for a new to-do. */
+    joined: agencyJobMergeVos ? firstJobId({ jobId, jobIds, agencyJobMergeVos }) : '',
   }))
 
 export const changedTodoForm = z
   .object({
-    ...named.shape,
+    ...jobIdFields.shape,
     description: text(20_000),
     document: files,
     contentType,
@@ -51,14 +49,14 @@ export const changedTodoForm = z
     demandEndTime: momentOrNone,
   })
   .transform(({ jobId, jobIds, agencyJobMergeVos, ...changes }) => ({
-    name: nameOf({ jobId, jobIds, agencyJobMergeVos }),
+    name: firstJobId({ jobId, jobIds, agencyJobMergeVos }),
     changes,
   }))
 
 export const jobReportForm = z.object({
   jobId: id,
   status,
-  /** What it was when the phone read it. */
+  /** The status that the phone showed before the change. */
   oldStatus: status.optional(),
   schedule: z.coerce.number().int().min(0).max(100),
   voucher: files,
@@ -76,7 +74,7 @@ export const jobStatusForm = z.object({
 export const flashNoteForm = z.object({
   jobId: id,
   content: requiredText(5000),
-  /** 1 makes it a work order. */
+  /** 1 turns the flash note (a quick note) into a work order. */
   type: z.literal(1).optional(),
   contentType,
   demandStartTime: momentOrNone,

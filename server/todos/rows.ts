@@ -6,16 +6,18 @@ import type { Stored } from '../storage/records'
 import type { Services } from '../services'
 import { contentOf, type Content, type Job, type Todo } from './todo'
 
-/** So many receivers of a task stand in a list. */
-const jobsInList = 50
+const maxJobsInList = 50
 
-/** The first ones and the viewer's own. Flash notes have no page with the others. */
+/**
+ * Returns the jobs of the first receivers and of the viewers. Flash notes (quick notes) have no page with the rest,
+ * so all are returned.
+ */
 const jobsFor = ({ type, jobs }: Todo, ...viewers: string[]) =>
-  jobs.filter(({ reciever }, index) => type === 2 || index < jobsInList || viewers.includes(reciever))
+  jobs.filter(({ reciever }, index) => type === 2 || index < maxJobsInList || viewers.includes(reciever))
 
-const blank = { score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' }
+const noReview = { score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' }
 
-/** Tasks as phones show them. */
+/** Converts to-dos for phones. */
 export class TodoRows {
   private readonly keyItems
 
@@ -23,31 +25,30 @@ export class TodoRows {
     this.keyItems = keyItemsOf(services)
   }
 
-  /** A task in a list. */
-  show(task: Stored<Todo>, user: SessionUser): AgencyJobItem {
-    const { id, type, createId, jobs } = task
+  show(todo: Stored<Todo>, user: SessionUser): AgencyJobItem {
+    const { id, type, createId, jobs } = todo
     const sender = this.services.people.user(createId)
-    const shown = jobsFor(task, user.userId)
+    const shown = jobsFor(todo, user.userId)
     return {
       id,
-      ...contentOf(task),
-      document: task.document || null,
-      timeSchedule: this.elapsed(task),
+      ...contentOf(todo),
+      document: todo.document || null,
+      timeSchedule: this.elapsedPercent(todo),
       sender: createId,
       senderName: sender?.nickName ?? '',
       senderAvatar: sender?.avatar ?? '',
       reciever: type === 2 ? jobs.map(({ reciever }) => reciever).join() : undefined,
       recieverCount: jobs.length,
       statuses: [...new Set(jobs.map(({ status }) => status))],
-      // The task's own id stands for thousands.
+      // The id of the to-do replaces those of thousands of jobs.
       jobIds: shown.length < jobs.length ? [id] : jobs.map(({ id }) => id),
-      agencyJobMergeVos: this.showJobs(user, shown),
+      agencyJobMergeVos: this.toReceivers(user, shown),
     }
   }
 
-  showJobs(user: SessionUser, jobs: Job[]): AgencyJobReceiver[] {
+  toReceivers(user: SessionUser, jobs: Job[]): AgencyJobReceiver[] {
     const people = this.services.people.usersById(jobs.map(({ reciever }) => reciever))
-    const marked = this.markedBy(
+    const marked = this.keyItemJobIds(
       user,
       jobs.map(({ id }) => id),
     )
@@ -62,16 +63,15 @@ export class TodoRows {
     }))
   }
 
-  /** The jobs that the user keeps as key items. */
-  private markedBy({ userId }: SessionUser, jobIds: string[]) {
-    // By the jobs: some people keep 20,000 items.
+  /** Returns the jobs that the user has marked as key items. */
+  private keyItemJobIds({ userId }: SessionUser, jobIds: string[]) {
+    // Filtered by jobs, since some people have 20,000 key items.
     const items = this.keyItems.list({ where: { businessId: jobIds } })
     const own = items.filter(({ createId, status }) => createId === userId && status !== 3)
     return new Set(own.map(({ businessId }) => businessId))
   }
 
-  /** How much of the time has passed, in percent. */
-  private elapsed({ demandStartTime, demandEndTime }: Content) {
+  private elapsedPercent({ demandStartTime, demandEndTime }: Content) {
     const [start, end] = [demandStartTime, demandEndTime].map(time => timeToDate(time)?.getTime())
     if (!start || !end) return null
     const part =
@@ -79,18 +79,18 @@ export class TodoRows {
     return Math.round(100 * Math.min(Math.max(part, 0), 1))
   }
 
-  /** One job, with the task that it belongs to. */
-  details(task: Stored<Todo>, { id, ...own }: Job, user: SessionUser): Omit<TodoDetails, 'commentInfo'> {
-    const shown = jobsFor(task, own.reciever, user.userId).map(({ reciever }) => reciever)
-    const people = this.services.people.usersById([task.createId, ...shown])
-    const sender = people.get(task.createId)
+  /** Returns a job with its to-do. */
+  details(todo: Stored<Todo>, { id, ...own }: Job, user: SessionUser): Omit<TodoDetails, 'commentInfo'> {
+    const shown = jobsFor(todo, own.reciever, user.userId).map(({ reciever }) => reciever)
+    const people = this.services.people.usersById([todo.createId, ...shown])
+    const sender = people.get(todo.createId)
     return {
-      ...contentOf(task),
-      ...blank,
-      voucher: task.voucher ?? '',
+      ...contentOf(todo),
+      ...noReview,
+      voucher: todo.voucher ?? '',
       ...own,
       jobId: id,
-      sender: task.createId,
+      sender: todo.createId,
       senderName: sender?.nickName ?? '',
       senderIcon: sender?.avatar ?? '',
       userList: shown.map(userId => ({
@@ -98,7 +98,7 @@ export class TodoRows {
         nickName: people.get(userId)?.nickName ?? '',
         avatar: people.get(userId)?.avatar ?? '',
       })),
-      recieverCount: task.jobs.length,
+      recieverCount: todo.jobs.length,
     }
   }
 }

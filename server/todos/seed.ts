@@ -9,19 +9,19 @@ import { Todos } from './todos'
 
 const day = 24 * 3600_000
 
-/** Tasks of a time that has passed: nobody is told of them. */
+/** Returns to-dos with a clock that can be set to the past. Nobody is notified. */
 export function openPastTodos(services: Services) {
   let clock = services.now()
-  const then = forSamples(services, () => clock)
-  // Reminders that wait for their turn would take it when the company's own are due.
-  then.jobQueue.enqueueAll = () => {}
+  const pastServices = forSamples(services, () => clock)
+  // Jobs in the queue would be run by the server itself, which notifies people.
+  pastServices.jobQueue.enqueueAll = () => {}
   return {
-    tasks: new Todos(then),
+    tasks: new Todos(pastServices),
     at: (time: number) => void (clock = Math.min(time, services.now())),
-    /** Brings them to today: some have run out since. */
+    /** Returns to the present, and marks overdue to-dos. */
     finish() {
       clock = services.now()
-      then.jobQueue.run(Infinity)
+      pastServices.jobQueue.run(Infinity)
     },
   }
 }
@@ -32,13 +32,12 @@ interface Sample {
   content: string
   description?: string
   tag?: string
-  /** Days from today; flash notes have none. */
+  /** Days from today. Undefined for quick notes, which have no dates. */
   days?: [start: number, end: number]
-  /** Percent, by user name. */
+  /** In percent, by user name. */
   progress?: Record<string, number>
   isReviewed?: boolean
   cancelled?: string[]
-  /** What the file says that comes with it. */
   file?: [name: string, text: string]
   comment?: [userName: string, content: string]
 }
@@ -125,7 +124,6 @@ const samples: Sample[] = [
   },
 ]
 
-/** To-dos and flash notes of the sample people, in all states. */
 export function seedTodos(services: Services, companyId: string) {
   const { people, now, filesFolder } = services
   if (!people.hasSamplePeople(companyId)) return
@@ -142,8 +140,8 @@ export function seedTodos(services: Services, companyId: string) {
 
   for (const { from, to, content, days, progress = {}, cancelled = [], ...sample } of samples) {
     const sender = people.byUserName(from)
-    const begin = today + (days?.[0] ?? -1) * day + 9 * 3600_000
-    at(begin)
+    const start = today + (days?.[0] ?? -1) * day + 9 * 3600_000
+    at(start)
     const tag = dictionaries.get('job_tag')!.find(({ dictLabel }) => dictLabel === sample.tag)
     const { jobs } = tasks.insert(companyId, {
       type: days ? 1 : 2,
@@ -152,14 +150,14 @@ export function seedTodos(services: Services, companyId: string) {
       description: sample.description ?? '',
       tag: String(tag?.dictCode ?? ''),
       document: sample.file ? store(sample.file) : '',
-      demandStartTime: days ? formatDate(begin) : '',
+      demandStartTime: days ? formatDate(start) : '',
       demandEndTime: days ? formatDate(today + days[1] * day + 18 * 3600_000) : '',
       sender: sender.userId,
       recievers: to.map(idOf),
       voucher: '',
     })
     const jobOf = (userName: string) => jobs[to.indexOf(userName)].id
-    at(begin + day)
+    at(start + day)
     for (const [userName, schedule] of Object.entries(progress)) {
       tasks.report(people.byUserName(userName), jobOf(userName), { status: 2, schedule, voucher: '' })
       if (sample.isReviewed)
@@ -175,7 +173,7 @@ export function seedTodos(services: Services, companyId: string) {
     const [userName, said] = sample.comment
     comments.records.insert(
       { businessId: jobOf(userName), threadId: '', content: said, voucher: [] },
-      { companyId, ownerId: idOf(userName), createdAt: Math.min(begin + day, now()) },
+      { companyId, ownerId: idOf(userName), createdAt: Math.min(start + day, now()) },
     )
   }
   finish()

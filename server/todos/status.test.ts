@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
-import { reported } from './status'
+import { statusAfterReport } from './status'
 
-type State = Parameters<typeof reported>[0]
+type State = Parameters<typeof statusAfterReport>[0]
 
 it.each<
-  [what: string, job: State['status'], report: [State['status'], number], isOver: boolean, then: number]
+  [what: string, job: State['status'], report: [State['status'], number], isOver: boolean, expected: number]
 >([
   ['progress', 1, [2, 30], false, 2],
   ['progress alone', 1, [1, 30], false, 2],
@@ -16,6 +16,6 @@ it.each<
   ['something missing after all', 3, [2, 90], false, 2],
   ['something missing after the end', 3, [2, 90], true, 5],
   ['on what was cancelled', 4, [4, 100], false, 4],
-])('%s', (_, status, [given, schedule], isOver, then) => {
-  expect(reported({ status, schedule: 0 }, { status: given, schedule }, isOver)).toBe(then)
+])('updates the status after a report: %s', (_, status, [reported, schedule], isOver, expected) => {
+  expect(statusAfterReport({ status, schedule: 0 }, { status: reported, schedule }, isOver)).toBe(expected)
 })

@@ -7,7 +7,7 @@ export interface Review {
   accomplishExplain: string
 }
 
-/** What one receiver has to do with a task. There can be thousands: what nobody has said yet takes no room. */
+/** One receiver's part of a to-do. There can be thousands, so optional fields are only stored if they are set. */
 export interface Job extends Partial<Review> {
   id: string
   reciever: string
@@ -17,43 +17,43 @@ export interface Job extends Partial<Review> {
 }
 
 export interface Content {
-  /** 1 work order, 2 flash note. */
+  /** 1 work order, 2 flash note: a quick note that can become a work order. */
   type: 1 | 2
-  /** 2: it has files that can be edited online. */
+  /** 2 if there are files that can be edited online. */
   contentType: 1 | 2
   content: string
   description: string
   tag: string
   document: string
-  /** Flash notes have no times. */
+  /** Empty for quick notes. */
   demandStartTime: string
   demandEndTime: string
 }
 
-/** What its owner, the sender, has handed to one or more receivers. */
+/** Sent by its owner to one or more receivers. */
 export interface Todo extends Content {
-  /** With this proof begin the jobs that have none of their own. */
+  /** Files that prove the work, for jobs without a `voucher` of their own. */
   voucher?: string
   jobs: Job[]
-  /** How many it has ever had: no other gets the id of one that was deleted. */
+  /** Counts deleted jobs too, so that no id is used again. */
   jobCount: number
-  /** Who had not got a job yet when an earlier version ended: it gave them to thousands one after the other. */
+  /** Receivers without a job: an older server version stopped while creating thousands of jobs one by one. */
   waiting?: { reciever: string }[]
 }
 
 export type NewTodo = Content & { sender: string; recievers: string[]; voucher: string }
 
-/** The id of a job begins with that of its task. */
+/** The id of a job begins with that of its to-do. */
 export const todoIdOf = (id: string) => id.split('-')[0]
 
-/** What it says to all. */
-export const contentOf = (task: Content): Content => ({
-  type: task.type,
-  contentType: task.contentType,
-  content: task.content,
-  description: task.description,
-  tag: task.tag,
-  document: task.document,
-  demandStartTime: task.demandStartTime,
-  demandEndTime: task.demandEndTime,
+/** Returns the fields that all receivers share. */
+export const contentOf = (todo: Content): Content => ({
+  type: todo.type,
+  contentType: todo.contentType,
+  content: todo.content,
+  description: todo.description,
+  tag: todo.tag,
+  document: todo.document,
+  demandStartTime: todo.demandStartTime,
+  demandEndTime: todo.demandEndTime,
 })

@@ -3,30 +3,29 @@ import { shorten } from '../texts'
 import type { Services } from '../services'
 import { todoIdOf, type Job, type Todo } from './todo'
 
-/** What a reminder says beside the task and its people. */
-interface News {
+/** Text of a reminder, shown with the to-do and its people. */
+interface Reminder {
   hint: string
-  /** 1 names the receiver, 2 the sender. */
+  /** 1 shows the receiver, 2 the sender. */
   type?: 1 | 2
-  /** The reminder comes by itself. */
+  /** Set for automatic reminders. */
   newsType?: 1
   desc?: string
   info?: string
 }
 
-/** What receivers hear, by the kind of the job. */
-const toReceivers = {
-  'task job': ({ description }: Todo): News => ({ type: 2, hint: '您有新的工单', desc: description }),
-  'task job overdue': (): News => ({ newsType: 1, hint: '工单已逾期' }),
-  'task job cancelled': (): News => ({ type: 2, hint: '工单已取消' }),
-  'task job with another end': (): News => ({ type: 2, hint: '要求时间已修改' }),
-  'task job sent back': (): News => ({ type: 2, hint: '请继续处理工单' }),
+/** Reminders for receivers, by kind of job in the queue. */
+const receiverReminders = {
+  'task job': ({ description }: Todo): Reminder => ({ type: 2, hint: '您有新的工单', desc: description }),
+  'task job overdue': (): Reminder => ({ newsType: 1, hint: '工单已逾期' }),
+  'task job cancelled': (): Reminder => ({ type: 2, hint: '工单已取消' }),
+  'task job with another end': (): Reminder => ({ type: 2, hint: '要求时间已修改' }),
+  'task job sent back': (): Reminder => ({ type: 2, hint: '请继续处理工单' }),
 }
 
-/** Characters of a long text in a reminder: thousands may get it, and a tap on it opens the whole. */
-const mostInReminder = 200
+/** Maximum length of texts in a reminder, which thousands may get. A tap on the reminder opens the whole text. */
+const maxReminderText = 200
 
-/** Tells the people of a task what has become of it. */
 export class TodoNotifier {
   constructor(
     private readonly services: Pick<Services, 'people' | 'jobQueue'> & {
@@ -34,59 +33,60 @@ export class TodoNotifier {
     },
     private readonly records: Records<Todo>,
   ) {
-    for (const [kind, news] of Object.entries(toReceivers))
-      services.jobQueue.on(kind, jobId => this.tellReceiver(jobId, news))
+    for (const [kind, toReminder] of Object.entries(receiverReminders))
+      services.jobQueue.on(kind, jobId => this.notifyReceiver(jobId, toReminder))
   }
 
-  /** Tells the receivers of these jobs, thousands too, but not who has done it. */
-  tellReceivers(kind: keyof typeof toReceivers, jobs: Job[], doer: string) {
-    const told = jobs.filter(({ reciever }) => reciever !== doer)
+  /** Notifies the receivers except `doerId`, who has made the change. There may be thousands, so the job queue does it. */
+  notifyReceivers(kind: keyof typeof receiverReminders, jobs: Job[], doerId: string) {
+    const notifiedJobs = jobs.filter(({ reciever }) => reciever !== doerId)
     this.services.jobQueue.enqueueAll(
       kind,
-      told.map(({ id }) => id),
+      notifiedJobs.map(({ id }) => id),
     )
   }
 
-  /** The task whose receivers are being told: read for each of thousands, it would take a minute. */
-  private told?: { changes: number; task?: Stored<Todo> }
+  /** The to-do whose receivers are being notified. Reading it again for each of thousands would take a minute. */
+  private cached?: { changes: number; todo?: Stored<Todo> }
 
-  private tellReceiver(jobId: string, news: (task: Todo) => News) {
+  private notifyReceiver(jobId: string, toReminder: (todo: Todo) => Reminder) {
     const { changes } = this.records
-    const taskId = todoIdOf(jobId)
-    if (this.told?.changes !== changes || this.told.task?.id !== taskId)
-      this.told = { changes, task: this.records.get(taskId) }
-    const { task } = this.told
-    const job = task?.jobs.find(({ id }) => id === jobId)
-    if (task && job) this.tell(job.reciever, task, job, news(task))
+    const todoId = todoIdOf(jobId)
+    if (this.cached?.changes !== changes || this.cached.todo?.id !== todoId)
+      this.cached = { changes, todo: this.records.get(todoId) }
+    const { todo } = this.cached
+    const job = todo?.jobs.find(({ id }) => id === jobId)
+    if (todo && job) this.notify(job.reciever, todo, job, toReminder(todo))
   }
 
-  /** Nothing is left that a card could lead to. */
-  tellOfRemoval({ type, content, createId }: Stored<Todo>, jobs: Job[]) {
+  /** Sends a text without a link, since the receivers can't open the to-do any more. */
+  notifyOfRemoval({ type, content, createId }: Stored<Todo>, jobs: Job[]) {
     const doers = jobs.flatMap(({ reciever }) => (reciever === createId ? [] : reciever))
     if (type === 1) this.services.chat.write(doers, `工单“${shorten(content, 50)}”已删除，无需继续处理`)
   }
 
-  /** The note of a leaver has become work. */
-  tellSuccessor(userId: string, { content, createId }: Stored<Todo>) {
+  /** Tells the successor that a leaver's quick note has become a work order. */
+  notifySuccessor(userId: string, { content, createId }: Stored<Todo>) {
     const { people, chat } = this.services
     chat.write(userId, `${people.nameOf(createId)}的闪记“${shorten(content, 50)}”已转为工单，由您继续处理`)
   }
 
-  tellSender = (task: Stored<Todo>, job: Job, news: News) => this.tell(task.createId, task, job, news)
+  notifySender = (todo: Stored<Todo>, job: Job, reminder: Reminder) =>
+    this.notify(todo.createId, todo, job, reminder)
 
-  tell(to: string, task: Stored<Todo>, job: Job, news: News) {
+  notify(to: string, todo: Stored<Todo>, job: Job, reminder: Reminder) {
     const { people, chat } = this.services
-    const content = shorten(task.content, mostInReminder)
+    const content = shorten(todo.content, maxReminderText)
     const data = {
       id: job.id,
-      sender: people.nameOf(task.createId),
+      sender: people.nameOf(todo.createId),
       receiver: people.nameOf(job.reciever),
-      time: task.demandEndTime.slice(0, 16),
-      ...news,
-      // A reminder that comes by itself has the content in its first line, the others have it in their last.
-      ...(news.newsType
+      time: todo.demandEndTime.slice(0, 16),
+      ...reminder,
+      // Automatic reminders show the content in their first line, others in the last.
+      ...(reminder.newsType
         ? { content }
-        : { info: `内容：${content}`, desc: shorten(news.desc || '--', mostInReminder) }),
+        : { info: `内容：${content}`, desc: shorten(reminder.desc || '--', maxReminderText) }),
     }
     chat.notify({ to, description: 'agencyJob_remind', data })
   }

@@ -19,49 +19,51 @@ import { periodText } from '../texts'
 import type { Services } from '../services'
 import { TodoNotifier } from './todoNotifier'
 import { TodoRows } from './rows'
-import { reported, settled, takenUp } from './status'
+import { statusAfterReport, withOverdue, openStatus } from './status'
 import { contentOf, todoIdOf, type Content, type Job, type NewTodo, type Review, type Todo } from './todo'
 
-/** What a list of tasks is asked for. */
-export interface Search {
-  /** 1 sent or received, 2 sent, 3 received, 4 with some people at the other end, 6 with others than these. */
+export interface TodosFilter {
+  /**
+   * 1 sent or received, 2 sent, 3 received, 4 shared with certain people, 6 shared with others than
+   * `excludedObjectId`.
+   */
   showType: 1 | 2 | 3 | 4 | 6
   status?: TodoStatus
   type?: 1 | 2
   contentType?: 1 | 2
   content?: string
   chatWithId?: string[]
-  /** The chat account of the other in the open chat, or its group. */
+  /** The open chat: the chat account of the other person, or the group in `imGroup`. */
   chatWithCode?: string
   imGroup?: string
   excludedObjectId?: string[]
 }
 
-const newJobs = (taskId: string, count: number, recievers: string[], voucher?: string) =>
+const newJobs = (todoId: string, count: number, recievers: string[], voucher?: string) =>
   recievers.map((reciever, index): Job => ({
-    id: `${taskId}-${count + index + 1}`,
+    id: `${todoId}-${count + index + 1}`,
     reciever,
     status: 1,
     schedule: 0,
     voucher,
   }))
 
-/** Whoever has this to do still works on it, or should. */
+/** Whether the receiver still has to work on the job. */
 const isOpen = ({ status }: Job) => [1, 2, 5].includes(status)
 
-const missing = () => new Refused('该工单不存在或您无权查看')
+const missingTodo = () => new Refused('该工单不存在或您无权查看')
 
 function jobOf({ jobs }: Todo, jobId: string) {
   const job = jobs.find(({ id }) => id === jobId)
-  if (!job) throw missing()
+  if (!job) throw missingTodo()
   return job
 }
 
 const peopleOf = ({ createId, jobs }: Stored<Todo>) => [createId, ...jobs.map(({ reciever }) => reciever)]
 
-/** In a list everyone finds a task by the status of their own job, its sender by that of any. */
-function involved({ createId, jobs }: Stored<Todo>): Involvement[] {
-  // Thousands share these texts.
+/** Receivers find a to-do by the status of their own job, senders by that of any job. */
+function indexEntriesOf({ createId, jobs }: Stored<Todo>): Involvement[] {
+  // These texts are created once for thousands of entries.
   const [withSender, any] = [`with ${createId}`, [0, 1, 2, 3, 4, 5, 6].map(status => `any ${status}`)]
   const sender = [...new Set(jobs.map(({ status }) => status))].flatMap(status => [
     { person: createId, role: `sender ${status}` },
@@ -79,29 +81,29 @@ function involved({ createId, jobs }: Stored<Todo>): Involvement[] {
   ]
 }
 
-/** What people hand to each other to do: who may do what with it, and who hears of it. */
+/** To-dos that people give to each other, with their permissions and notifications. */
 export class Todos {
   readonly records
   private readonly rows
-  private readonly news
+  private readonly notifier
 
   constructor(private readonly services: Services) {
     const { db, jobQueue } = services
     this.records = new Records<Todo>(db, 'task', {
       fields: ['type', 'contentType', 'content', 'demandStartTime', 'demandEndTime'],
-      people: involved,
+      people: indexEntriesOf,
       isUnlimited: true,
-      searchTexts: task => [task.content, task.description, ...this.namesOf(peopleOf(task))],
+      searchTexts: todo => [todo.content, todo.description, ...this.namesOf(peopleOf(todo))],
     })
     this.rows = new TodoRows(services)
-    this.news = new TodoNotifier(services, this.records)
-    jobQueue.on('task overdue', id => this.runOut(id))
+    this.notifier = new TodoNotifier(services, this.records)
+    jobQueue.on('task overdue', id => this.markOverdue(id))
     jobQueue.on('task joining', id => {
-      const task = this.records.get(id)
-      if (task?.waiting)
-        this.takeIn(
-          task,
-          task.waiting.map(({ reciever }) => reciever),
+      const todo = this.records.get(id)
+      if (todo?.waiting)
+        this.addReceivers(
+          todo,
+          todo.waiting.map(({ reciever }) => reciever),
         )
     })
     services.access.add('task', {
@@ -140,35 +142,35 @@ export class Todos {
     return formatDate(this.services.now())
   }
 
-  /** Of thousands of people the first 20: the texts of a task have no place for more. */
+  /** Returns the first 20 names, since search texts have no space for thousands. */
   private namesOf = (userIds: string[]) =>
     userIds.slice(0, 20).map(id => this.services.people.accounts.get(id)?.nickName ?? '')
 
-  // ---- Finding
+  // ---- Reading
 
-  /** The task that a job belongs to, or that is called so itself. */
+  /** `id` is that of the to-do or of one of its jobs. */
   find = (id: string) => this.records.get(todoIdOf(id))
 
   isSender = ({ createId }: Stored<Todo>, { userId }: Pick<SessionUser, 'userId'>) => createId === userId
 
-  isConcerned = (task: Stored<Todo>, user: Pick<SessionUser, 'userId'>) =>
-    this.isSender(task, user) || task.jobs.some(({ reciever }) => reciever === user.userId)
+  isConcerned = (todo: Stored<Todo>, user: Pick<SessionUser, 'userId'>) =>
+    this.isSender(todo, user) || todo.jobs.some(({ reciever }) => reciever === user.userId)
 
-  /** Any of its jobs names a task, also one that was deleted since. */
-  private concerning(user: SessionUser, id: string) {
-    const task = this.find(id)
-    if (!task || !this.isConcerned(task, user)) throw missing()
-    return task
+  /** Returns a to-do that the user has sent or received. `id` may also be that of a receiver's deleted job. */
+  private findConcerning(user: SessionUser, id: string) {
+    const todo = this.find(id)
+    if (!todo || !this.isConcerned(todo, user)) throw missingTodo()
+    return todo
   }
 
-  private sentBy(user: SessionUser, id: string) {
-    const task = this.concerning(user, id)
-    if (!this.isSender(task, user)) throw new Refused('只有发起人可以操作')
-    return task
+  private findSentBy(user: SessionUser, id: string) {
+    const todo = this.findConcerning(user, id)
+    if (!this.isSender(todo, user)) throw new Refused('只有发起人可以操作')
+    return todo
   }
 
-  /** Those at the other end of what a list shows; nothing when it does not go by them. */
-  private others({ userId, userCode, companyId }: SessionUser, search: Search) {
+  /** Returns the people with whom the listed to-dos are shared, or undefined if the list isn't limited to people. */
+  private otherIds({ userId, userCode, companyId }: SessionUser, search: TodosFilter) {
     const { people, chat } = this.services
     if (search.showType === 6) {
       const excluded = new Set(search.excludedObjectId)
@@ -182,11 +184,11 @@ export class Todos {
     return [...(search.chatWithId ?? []), ...inChat]
   }
 
-  private filter(user: SessionUser, search: Search, status = search.status): Filter<Todo> {
+  private filter(user: SessionUser, search: TodosFilter, status = search.status): Filter<Todo> {
     const { type, contentType, content } = search
     const person = user.userId
-    const others = this.others(user, search)
-    // With oneself at the other end are those that one has received.
+    const others = this.otherIds(user, search)
+    // Users who search for to-dos shared with themselves get those that they have received.
     const isOwn = search.showType === 4 && others?.join() === person
     const any = { role: status && `any ${status}` }
     const received = { role: 'receiver', state: status }
@@ -199,7 +201,7 @@ export class Todos {
     }
   }
 
-  /** What others still have to do for someone. Flash notes ask for nothing. */
+  /** Returns a filter for the sender's work orders that others work on, or that wait for a review. */
   openOf = (sender: string): Filter<Todo> => ({
     people: { person: sender, role: [1, 2, 3, 5].map(status => `sender ${status}`) },
     where: { type: 1 },
@@ -208,14 +210,12 @@ export class Todos {
       .flatMap(({ id, jobs }) => (jobs.every(({ reciever }) => reciever === sender) ? id : [])),
   })
 
-  /** The newest first. */
-  page = (user: SessionUser, search: Search & PageQuery) =>
-    this.records.lazyPage(search, this.filter(user, search), task => this.rows.show(task, user))
+  /** Newest first. */
+  page = (user: SessionUser, search: TodosFilter & PageQuery) =>
+    this.records.lazyPage(search, this.filter(user, search), todo => this.rows.show(todo, user))
 
-  /** Counts go by the same conditions as the list, whatever status it shows. */
-  async counts(user: SessionUser, search: Search): Promise<TodoCounts> {
+  async counts(user: SessionUser, search: TodosFilter): Promise<TodoCounts> {
     const count = async (status: TodoStatus) => {
-      // Other requests get their turn in between.
       await yieldIfNeeded()
       return this.records.count(this.filter(user, search, status))
     }
@@ -228,261 +228,268 @@ export class Todos {
   }
 
   details(user: SessionUser, jobId: string) {
-    const task = this.concerning(user, jobId)
-    return this.rows.details(task, jobOf(task, jobId), user)
+    const todo = this.findConcerning(user, jobId)
+    return this.rows.details(todo, jobOf(todo, jobId), user)
   }
 
-  /** All of them, where lists and details have the first. */
+  /** Returns all receivers, while lists and details only have the first ones. */
   receiversOf = (user: SessionUser, jobId: string) =>
-    this.rows.showJobs(user, this.concerning(user, jobId).jobs)
+    this.rows.toReceivers(user, this.findConcerning(user, jobId).jobs)
 
   // ---- Changing
 
-  /** Work may go to visitors too, but not to people who have left. */
+  /** Receivers may be visitors, but not people who have left. */
   private checkReceivers(companyId: string, userIds: string[]) {
     const { accounts } = this.services.people
-    const here = accounts.count({ companyId, where: { id: userIds, gone: false } })
-    if (here < userIds.length) throw new Refused('负责人中有人已离职，请重新选择')
+    const activeCount = accounts.count({ companyId, where: { id: userIds, gone: false } })
+    if (activeCount < userIds.length) throw new Refused('负责人中有人已离职，请重新选择')
   }
 
-  /** Gives the id of the first job. */
-  add({ companyId, userId }: SessionUser, task: NewTodo) {
-    this.checkReceivers(companyId, task.recievers)
-    // Some come of an approval whose sponsor has left meanwhile.
-    const sender = this.services.people.selfOrSuccessorId(task.sender) ?? task.sender
-    const kept = this.insert(companyId, { ...task, sender })
-    this.tellOfNew(userId, kept, kept.jobs)
-    return kept.jobs[0].id
+  /** Creates a to-do with one job for each receiver, and returns the id of the first job. */
+  add({ companyId, userId }: SessionUser, todo: NewTodo) {
+    this.checkReceivers(companyId, todo.recievers)
+    // For to-dos from approvals, the requester may have left in the meantime.
+    const sender = this.services.people.selfOrSuccessorId(todo.sender) ?? todo.sender
+    const created = this.insert(companyId, { ...todo, sender })
+    this.notifyOfNew(userId, created, created.jobs)
+    return created.jobs[0].id
   }
 
-  /** Its form comes again with another text, since the answer got lost. What receivers were told leads to it still. */
-  resubmit({ userId }: SessionUser, firstJob: string, task: NewTodo) {
+  /** Updates the to-do of an earlier submit. Its id stays, since notices link to it. */
+  resubmit({ userId }: SessionUser, firstJob: string, todo: NewTodo) {
     const former = this.find(firstJob)
     if (!former || former.jobs.some(({ status, schedule }) => status > 1 || schedule)) throw savedAlready()
-    const { recievers, voucher } = task
+    const { recievers, voucher } = todo
     this.checkReceivers(former.companyId, recievers)
-    const [chosen, present] = [recievers, former.jobs.map(({ reciever }) => reciever)].map(
+    const [chosenIds, formerIds] = [recievers, former.jobs.map(({ reciever }) => reciever)].map(
       ids => new Set(ids),
     )
-    const kept = former.jobs.filter(({ reciever }) => chosen.has(reciever))
-    this.news.tellOfRemoval(
+    const remainingJobs = former.jobs.filter(({ reciever }) => chosenIds.has(reciever))
+    this.notifier.notifyOfRemoval(
       former,
-      former.jobs.filter(({ reciever }) => !chosen.has(reciever)),
+      former.jobs.filter(({ reciever }) => !chosenIds.has(reciever)),
     )
-    const joining = newJobs(
+    const addedJobs = newJobs(
       former.id,
       former.jobCount,
-      recievers.filter(id => !present.has(id)),
+      recievers.filter(id => !formerIds.has(id)),
     )
     const saved = this.save(former, {
-      ...contentOf(task),
+      ...contentOf(todo),
       voucher: voucher || undefined,
-      jobs: [...kept, ...joining],
-      jobCount: former.jobCount + joining.length,
+      jobs: [...remainingJobs, ...addedJobs],
+      jobCount: former.jobCount + addedJobs.length,
     })
-    this.tellOfNew(userId, saved, joining)
-    this.tellOfEnd(userId, saved, kept, former)
+    this.notifyOfNew(userId, saved, addedJobs)
+    this.notifyOfDeadline(userId, saved, remainingJobs, former)
     return saved.jobs[0].id
   }
 
   insert(companyId: string, { sender, recievers, voucher, ...content }: NewTodo) {
     const id = newId()
     const jobs = newJobs(id, 0, recievers)
-    const task = { ...content, voucher: voucher || undefined, jobs, jobCount: jobs.length }
-    const kept = this.records.insert(task, { companyId, ownerId: sender, createdAt: this.services.now() }, id)
-    this.planEnd(kept)
-    return kept
+    const todo = { ...content, voucher: voucher || undefined, jobs, jobCount: jobs.length }
+    const created = this.records.insert(
+      todo,
+      { companyId, ownerId: sender, createdAt: this.services.now() },
+      id,
+    )
+    this.scheduleDeadline(created)
+    return created
   }
 
-  /** More people get the same to do. */
   join(user: SessionUser, jobId: string, userIds: string[]) {
-    const task = this.sentBy(user, jobId)
-    const present = new Set(task.jobs.map(({ reciever }) => reciever))
-    const joining = userIds.filter(id => !present.has(id))
-    this.checkReceivers(task.companyId, joining)
-    this.takeIn(task, joining)
-    return task.jobs[0].id
+    const todo = this.findSentBy(user, jobId)
+    const formerIds = new Set(todo.jobs.map(({ reciever }) => reciever))
+    const addedIds = userIds.filter(id => !formerIds.has(id))
+    this.checkReceivers(todo.companyId, addedIds)
+    this.addReceivers(todo, addedIds)
+    return todo.jobs[0].id
   }
 
-  private takeIn(task: Stored<Todo>, recievers: string[]) {
-    // The proof of the first ones is not theirs.
-    const jobs = newJobs(task.id, task.jobCount, recievers, '')
-    const jobCount = task.jobCount + jobs.length
-    const saved = this.save(task, { jobs: [...task.jobs, ...jobs], jobCount, waiting: undefined })
-    this.tellOfNew(task.createId, saved, jobs)
+  private addReceivers(todo: Stored<Todo>, recievers: string[]) {
+    // New receivers don't get the `voucher` that was added for the first ones.
+    const jobs = newJobs(todo.id, todo.jobCount, recievers, '')
+    const jobCount = todo.jobCount + jobs.length
+    const saved = this.save(todo, { jobs: [...todo.jobs, ...jobs], jobCount, waiting: undefined })
+    this.notifyOfNew(todo.createId, saved, jobs)
   }
 
-  private tellOfNew(doer: string, { type }: Todo, jobs: Job[]) {
-    // A flash note asks for nothing yet.
-    if (type === 1) this.news.tellReceivers('task job', jobs, doer)
+  private notifyOfNew(doerId: string, { type }: Todo, jobs: Job[]) {
+    // Quick notes require no action yet.
+    if (type === 1) this.notifier.notifyReceivers('task job', jobs, doerId)
   }
 
-  private tellOfEnd(doer: string, task: Todo, jobs: Job[], former: Todo) {
-    if (task.demandEndTime !== former.demandEndTime)
-      this.news.tellReceivers('task job with another end', jobs.filter(isOpen), doer)
+  private notifyOfDeadline(doerId: string, todo: Todo, jobs: Job[], former: Todo) {
+    if (todo.demandEndTime !== former.demandEndTime)
+      this.notifier.notifyReceivers('task job with another end', jobs.filter(isOpen), doerId)
   }
 
-  private save(task: Stored<Todo>, changes: Partial<Todo>) {
-    const saved = this.records.change(task, changes)!
-    this.planEnd(saved)
+  private save(todo: Stored<Todo>, changes: Partial<Todo>) {
+    const saved = this.records.change(todo, changes)!
+    this.scheduleDeadline(saved)
     return saved
   }
 
-  private saveJobs(task: Stored<Todo>, jobs: Job[], changes: Partial<Job>) {
+  private saveJobs(todo: Stored<Todo>, jobs: Job[], changes: Partial<Job>) {
     const changed = new Set(jobs)
-    this.save(task, { jobs: task.jobs.map(job => (changed.has(job) ? { ...job, ...changes } : job)) })
+    this.save(todo, { jobs: todo.jobs.map(job => (changed.has(job) ? { ...job, ...changes } : job)) })
   }
 
-  /** A receiver reports on the own job; the sender sets it going again. */
+  /** Stores a receiver's report on their own job. Senders can reopen jobs. */
   report(
     user: SessionUser,
     jobId: string,
     report: { status: TodoStatus; oldStatus?: TodoStatus; schedule: number; voucher: string },
   ) {
-    const task = this.concerning(user, jobId)
-    const job = jobOf(task, jobId)
-    const isSender = this.isSender(task, user)
+    const todo = this.findConcerning(user, jobId)
+    const job = jobOf(todo, jobId)
+    const isSender = this.isSender(todo, user)
     const isReceiver = job.reciever === user.userId
     if (!isSender && !isReceiver) throw new Refused('只有发起人和负责人可以操作')
     if (job.status === 6) throw new Refused('工单已复核')
     const { status, oldStatus, schedule, voucher } = report
-    const revives = isSender && status <= 2
-    if (job.status === 4 && status !== 4 && !revives) throw new Refused('工单已取消')
-    const isOver = this.isOver(task)
+    const isReopening = isSender && status <= 2
+    if (job.status === 4 && status !== 4 && !isReopening) throw new Refused('工单已取消')
+    const isOver = this.isOver(todo)
     if (!isReceiver) {
-      // With a status that the sender has not touched, the receiver's newer one stands.
-      if (!revives || status === oldStatus) return
-      this.saveJobs(task, [job], { status: settled(status, isOver) })
-      if (!isOpen(job)) this.news.tellReceivers('task job sent back', [job], user.userId)
+      // If the sender has not changed the status, the receiver's newer one stays.
+      if (!isReopening || status === oldStatus) return
+      this.saveJobs(todo, [job], { status: withOverdue(status, isOver) })
+      if (!isOpen(job)) this.notifier.notifyReceivers('task job sent back', [job], user.userId)
       return
     }
-    // With all of its progress it would be done again.
-    const takesUp = revives && status !== oldStatus && !isOpen(job)
-    const next = takesUp ? settled(status, isOver) : reported(job, report, isOver)
-    this.saveJobs(task, [job], { status: next, schedule: next === 3 ? 100 : schedule, voucher })
+    // A reopened job may still have 100 % progress, which would finish it again.
+    const reopensOwnJob = isReopening && status !== oldStatus && !isOpen(job)
+    const next = reopensOwnJob ? withOverdue(status, isOver) : statusAfterReport(job, report, isOver)
+    this.saveJobs(todo, [job], { status: next, schedule: next === 3 ? 100 : schedule, voucher })
     if (next === 3 && job.status !== 3 && !isSender)
-      this.news.tellSender(task, job, { type: 1, hint: '工单待复核' })
+      this.notifier.notifySender(todo, job, { type: 1, hint: '工单待复核' })
   }
 
   private isOver = ({ demandEndTime }: Content) => !!demandEndTime && demandEndTime <= this.time
 
-  /** The sender changes the task. A later end takes back that its jobs were overdue. */
+  /** Changes a to-do. Overdue jobs are open again if the new end is in the future. */
   edit(user: SessionUser, jobId: string, changes: Partial<Content>) {
-    const task = this.sentBy(user, jobId)
-    const isOver = this.isOver({ ...task, ...changes })
-    const jobs = task.jobs.map(job => (job.status === 5 && !isOver ? { ...job, status: takenUp(job) } : job))
-    const saved = this.save(task, { ...changes, jobs })
-    this.tellOfEnd(user.userId, saved, jobs, task)
+    const todo = this.findSentBy(user, jobId)
+    const isOver = this.isOver({ ...todo, ...changes })
+    const jobs = todo.jobs.map(job =>
+      job.status === 5 && !isOver ? { ...job, status: openStatus(job) } : job,
+    )
+    const saved = this.save(todo, { ...changes, jobs })
+    this.notifyOfDeadline(user.userId, saved, jobs, todo)
   }
 
-  /** The receivers of a flash note may change it too, and make it a work order. */
+  /** Changes a flash note (quick note), or turns it into a work order. Receivers may do this too. */
   editNote(user: SessionUser, jobId: string, changes: Partial<Content>) {
-    const task = this.concerning(user, jobId)
-    if (task.type !== 2) throw new Refused('该闪记已转为工单')
-    const saved = this.save(changes.type === 1 ? this.inCharge(task, user) : task, changes)
-    this.tellOfNew(user.userId, saved, saved.jobs)
+    const todo = this.findConcerning(user, jobId)
+    if (todo.type !== 2) throw new Refused('该闪记已转为工单')
+    const saved = this.save(changes.type === 1 ? this.withActiveSender(todo, user) : todo, changes)
+    this.notifyOfNew(user.userId, saved, saved.jobs)
     return jobId
   }
 
-  /** Work needs somebody who reviews it: what a leaver has noted is the next one's from then on. */
-  private inCharge(note: Stored<Todo>, { userId }: SessionUser) {
+  /** Work orders need a sender who reviews them. If the sender of the note has left, the successor takes over. */
+  private withActiveSender(note: Stored<Todo>, { userId }: SessionUser) {
     const sender = this.services.people.selfOrSuccessorId(note.createId) ?? userId
     if (sender === note.createId) return note
-    if (sender !== userId) this.news.tellSuccessor(sender, note)
+    if (sender !== userId) this.notifier.notifySuccessor(sender, note)
     return this.records.handOver(note.id, sender)!
   }
 
-  /** The same form with another text, since the answer got lost: the note may be a work order already. */
+  /** Updates the quick note of an earlier submit, which may have turned it into a work order. */
   resubmitNote(user: SessionUser, jobId: string, changes: Partial<Content>) {
-    const task = this.concerning(user, jobId)
-    if (task.type === 2) return this.editNote(user, jobId, changes)
-    if (task.jobs.some(({ status }) => status > 1)) throw savedAlready()
-    this.tellOfEnd(user.userId, this.save(task, changes), task.jobs, task)
+    const todo = this.findConcerning(user, jobId)
+    if (todo.type === 2) return this.editNote(user, jobId, changes)
+    if (todo.jobs.some(({ status }) => status > 1)) throw savedAlready()
+    this.notifyOfDeadline(user.userId, this.save(todo, changes), todo.jobs, todo)
     return jobId
   }
 
-  /** The jobs that their sender has chosen, by their tasks: each of these is saved once. */
-  private chosen(user: SessionUser, jobIds: string[], isAgain = false) {
-    return [...groupBy(jobIds, todoIdOf)].map(([taskId, ids]) => {
-      const task = this.sentBy(user, taskId)
-      const jobs = ids.map(id => jobOf(task, id))
+  /** Returns the selected jobs by to-do, so that each to-do is saved once. */
+  private groupByTodo(user: SessionUser, jobIds: string[], isAgain = false) {
+    return [...groupBy(jobIds, todoIdOf)].map(([todoId, ids]) => {
+      const todo = this.findSentBy(user, todoId)
+      const jobs = ids.map(id => jobOf(todo, id))
       if (!isAgain && jobs.some(({ status }) => status === 6)) throw new Refused('工单已复核')
-      return { task, jobs }
+      return { todo, jobs }
     })
   }
 
   cancel(user: SessionUser, jobIds: string[]) {
-    for (const { task, jobs } of this.chosen(user, jobIds)) {
-      this.saveJobs(task, jobs, { status: 4 })
-      this.news.tellReceivers('task job cancelled', jobs.filter(isOpen), user.userId)
+    for (const { todo, jobs } of this.groupByTodo(user, jobIds)) {
+      this.saveJobs(todo, jobs, { status: 4 })
+      this.notifier.notifyReceivers('task job cancelled', jobs.filter(isOpen), user.userId)
     }
   }
 
-  /** `isAgain`: the user has changed the review before they heard that it is saved. */
+  /** `isAgain` replaces the review of an earlier submit. */
   review(user: SessionUser, jobIds: string[], review: Review, isAgain = false) {
     const isDone = ({ status }: Job) => status === 3 || (isAgain && status === 6)
-    for (const { task, jobs } of this.chosen(user, jobIds, isAgain)) {
+    for (const { todo, jobs } of this.groupByTodo(user, jobIds, isAgain)) {
       if (!jobs.every(isDone)) throw new Refused('负责人尚未完成，无法复核')
-      this.saveJobs(task, jobs, { ...review, status: 6 })
+      this.saveJobs(todo, jobs, { ...review, status: 6 })
     }
     return jobIds
   }
 
-  /** The last of its jobs takes the task along; the task's own id stands for all of them. */
+  /** Removes jobs. The id of a to-do means all of its jobs. To-dos without jobs are deleted. */
   remove(user: SessionUser, jobIds: string[]) {
     const removed = new Set(jobIds)
-    for (const taskId of new Set(jobIds.map(todoIdOf))) {
-      const task = this.sentBy(user, taskId)
-      const jobs = removed.has(taskId) ? [] : task.jobs.filter(({ id }) => !removed.has(id))
-      if (task.jobs.some(job => job.schedule > 0 && !jobs.includes(job)))
+    for (const todoId of new Set(jobIds.map(todoIdOf))) {
+      const todo = this.findSentBy(user, todoId)
+      const jobs = removed.has(todoId) ? [] : todo.jobs.filter(({ id }) => !removed.has(id))
+      if (todo.jobs.some(job => job.schedule > 0 && !jobs.includes(job)))
         throw new Refused('相关负责人已有进度，无法删除！')
-      this.news.tellOfRemoval(
-        task,
-        task.jobs.filter(job => isOpen(job) && (removed.has(taskId) || removed.has(job.id))),
+      this.notifier.notifyOfRemoval(
+        todo,
+        todo.jobs.filter(job => isOpen(job) && (removed.has(todoId) || removed.has(job.id))),
       )
-      if (jobs.length) this.save(task, { jobs })
-      else this.drop(taskId)
+      if (jobs.length) this.save(todo, { jobs })
+      else this.removeTodo(todoId)
     }
   }
 
-  private drop(taskId: string) {
-    this.records.remove(taskId)
-    this.services.jobQueue.schedule('task overdue', taskId)
+  private removeTodo(todoId: string) {
+    this.records.remove(todoId)
+    this.services.jobQueue.schedule('task overdue', todoId)
   }
 
   // ---- Reminders
 
-  private planEnd(task: Stored<Todo>) {
-    const isOpen = task.type === 1 && task.jobs.some(({ status }) => status <= 2)
-    const end = isOpen ? timeToDate(task.demandEndTime)?.getTime() : undefined
-    this.services.jobQueue.schedule('task overdue', task.id, end)
+  private scheduleDeadline(todo: Stored<Todo>) {
+    const isOpen = todo.type === 1 && todo.jobs.some(({ status }) => status <= 2)
+    const end = isOpen ? timeToDate(todo.demandEndTime)?.getTime() : undefined
+    this.services.jobQueue.schedule('task overdue', todo.id, end)
   }
 
-  private runOut(id: string) {
-    const task = this.records.get(id)
-    const late = task?.jobs.filter(({ status }) => status <= 2)
-    if (!task || !late?.length) return
-    this.records.change(task, { jobs: task.jobs.map(job => ({ ...job, status: settled(job.status, true) })) })
-    this.news.tellReceivers('task job overdue', late, task.createId)
-    const names = late
+  private markOverdue(id: string) {
+    const todo = this.records.get(id)
+    const overdueJobs = todo?.jobs.filter(({ status }) => status <= 2)
+    if (!todo || !overdueJobs?.length) return
+    this.records.change(todo, {
+      jobs: todo.jobs.map(job => ({ ...job, status: withOverdue(job.status, true) })),
+    })
+    this.notifier.notifyReceivers('task job overdue', overdueJobs, todo.createId)
+    const names = overdueJobs
       .slice(0, 3)
       .map(({ reciever }) => this.services.people.nameOf(reciever))
       .join('、')
-    this.news.tellSender(task, late[0], {
+    this.notifier.notifySender(todo, overdueJobs[0], {
       newsType: 1,
       hint: '工单已逾期',
-      info: `负责人：${names}${late.length > 3 ? `等${late.length}人` : ''}`,
+      info: `负责人：${names}${overdueJobs.length > 3 ? `等${overdueJobs.length}人` : ''}`,
     })
   }
 
   remind(user: SessionUser, jobId: string, desc: string) {
-    const task = this.concerning(user, jobId)
-    const job = jobOf(task, jobId)
+    const todo = this.findConcerning(user, jobId)
+    const job = jobOf(todo, jobId)
     if (job.reciever === user.userId) throw new Refused('不能提醒自己')
     if (job.status === 4) throw new Refused('工单已取消')
     if (job.status === 6) throw new Refused('工单已复核')
     if (this.services.people.accounts.get(job.reciever)?.gone) throw new Refused('负责人已离职')
-    this.news.tell(job.reciever, task, job, { type: 2, hint: '请尽快处理工单', desc })
+    this.notifier.notify(job.reciever, todo, job, { type: 2, hint: '请尽快处理工单', desc })
     return jobId
   }
 }

@@ -4,41 +4,53 @@ import type { Services } from '../services'
 import { distinct, type Occurrences } from './occurrences'
 import type { Series } from './series'
 
-/** What somebody who leaves has given others to do goes to the next one up, and who gave them something hears of it. */
+/**
+ * Successors take over unfinished work orders that leavers gave to others. Initiators are asked to reassign those
+ * assigned to leavers.
+ */
 export function inheritWorkOrders(services: Services, occurrences: Occurrences, series: Series) {
   const { now } = services
   inherit(services, '工单', occurrences.records, {
     openRecords: { where: { status: [1, 2, 3, 6], isForSelf: false } },
   })
-  const goesOn = () => ({
+  const unfinishedSeries = () => ({
     where: { isRepetition: 2 },
     any: [{ hasLimit: 2 }, { endTime: { from: formatDate(now()) } }],
   })
   inherit(services, '重复工单', series.orders, {
-    openRecords: initiator => ({
-      ...goesOn(),
+    openRecords: initiatorId => ({
+      ...unfinishedSeries(),
       exceptIds: series.orders
-        .list({ ...goesOn(), ownerId: initiator })
+        .list({ ...unfinishedSeries(), ownerId: initiatorId })
         .flatMap(({ id, principal, carbon }) =>
-          [...principal, ...carbon].every(person => person === initiator) ? id : [],
+          [...principal, ...carbon].every(person => person === initiatorId) ? id : [],
         ),
     }),
   })
 
-  /** What comes back to somebody, also while nothing of it is open. */
-  function repeatedFor(principal: string) {
-    const person = { person: principal, role: 'principal' }
-    const known = occurrences.records.pluck(['workOrderId'], { people: person, where: { isRepetition: 2 } })
-    const ids = distinct(known.map(({ workOrderId }) => workOrderId))
+  /** Repeating work orders of an assignee, also if no occurrence is open. */
+  function recurringOrdersOf(principalId: string) {
+    const person = { person: principalId, role: 'principal' }
+    const recurring = occurrences.records.pluck(['workOrderId'], {
+      people: person,
+      where: { isRepetition: 2 },
+    })
+    const ids = distinct(recurring.map(({ workOrderId }) => workOrderId))
     return series.orders
-      .list({ ...goesOn(), where: { id: ids, isRepetition: 2, type: 3 } })
-      .filter(order => order.principal.includes(principal))
+      .list({ ...unfinishedSeries(), where: { id: ids, isRepetition: 2, type: 3 } })
+      .filter(order => order.principal.includes(principalId))
   }
 
-  askToReassign(services, '请转派其负责的工单', leaver => {
-    const left = { person: leaver, role: 'principal', state: [1, 2, 6] }
-    // Notes and questions ask for nothing.
-    const open = occurrences.records.pluck(['title', 'createId'], { people: left, where: { type: 3 } })
-    return [...repeatedFor(leaver), ...open].map(({ title, createId }) => ({ title, assignerId: createId }))
+  askToReassign(services, '请转派其负责的工单', leaverId => {
+    const openForLeaver = { person: leaverId, role: 'principal', state: [1, 2, 6] }
+    // Notes and questions have other types, and need no reassignment.
+    const open = occurrences.records.pluck(['title', 'createId'], {
+      people: openForLeaver,
+      where: { type: 3 },
+    })
+    return [...recurringOrdersOf(leaverId), ...open].map(({ title, createId }) => ({
+      title,
+      assignerId: createId,
+    }))
   })
 }

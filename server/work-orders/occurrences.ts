@@ -22,17 +22,17 @@ import type { OccurrenceTime } from './repetition'
 import { statusAt, statusOfAll, statusOfPart, type PartProgress } from './status'
 
 export interface Content {
-  /** 1 flash note, 2 question, 3 work order. */
+  /** 1: quick note, 2: question, 3: work order. Notes and questions can become work orders. */
   type: 1 | 2 | 3
   title: string
   /** HTML. */
   description: string
-  /** JSON text of the files. */
+  /** Files, as JSON. */
   attachment: string
   cooperativeFile: string
-  /** 2: progress needs a file. */
+  /** 2: each progress report needs a file. */
   isNeedVoucher: 1 | 2
-  /** The `userId` of everyone who gets a copy. */
+  /** `userId`s of the people who get a copy. */
   carbon: string[]
 }
 
@@ -44,7 +44,7 @@ export interface Report {
 
 export type Scores = Required<Pick<WorkOrderPrincipal, 'qualityScore' | 'responseSpeed' | 'resourceful'>>
 
-/** There can be thousands: what nobody has said yet takes no room. */
+/** An assignee's share of an occurrence. There can be thousands, so empty fields aren't stored. */
 export interface Part extends PartProgress {
   id: string
   /** The `userId`. */
@@ -57,32 +57,32 @@ export interface Part extends PartProgress {
   transfers?: { id: string; by: string; to: string; at: string }[]
 }
 
-/** One time that a work order is to be done. */
+/** One of the times at which a work order has to be done. */
 export interface Occurrence extends Content, OccurrenceTime {
   workOrderId: string
   status: WorkOrderStatus
-  /** 1 has files for co-operation, 2 has none. */
+  /** 1: has a `cooperativeFile`, 2: has none. */
   hasCooperativeFile: 1 | 2
-  /** Nobody but the initiator has to do with it. */
+  /** Whether only the initiator is involved. */
   isForSelf?: boolean
   hasLimit: 1 | 2
   isRepetition: 1 | 2
-  /** How often the period has been changed for this occurrence alone. */
+  /** How often the initiator has changed the period of this occurrence. */
   cycleUpdateNum: number
   parts: Part[]
-  /** Who marked it as a key point for themselves. */
+  /** People who have marked the work order as important. */
   marks: string[]
-  /** Whom it concerned once: the notices they got still open it. */
+  /** People who were involved before. They can still open the work order from their notices. */
   readers: string[]
 }
 
-/** Characters. A longer text stays in the work order. */
-const longestInNotice = 20_000
+/** In characters. Notices leave out longer descriptions. */
+const maxNoticeTextLength = 20_000
 
-/** Why someone is told of a work order. */
-const reasons = { created: 1, added: 2, dueSoon: 3, overdue: 4 }
+/** Reasons for a notice, with the numbers that phones expect. */
+const reminderTypes = { created: 1, added: 2, dueSoon: 3, overdue: 4 }
 
-/** The id of a part begins with that of its occurrence. Those of earlier versions have nothing in common with it. */
+/** The id of each part begins with that of the occurrence. Parts from earlier versions have other ids. */
 export const newParts = (occurrenceId: string, principals: string[]): Part[] =>
   principals.map(principal => ({
     id: `${occurrenceId}-${randomInt(2 ** 47).toString(36)}`,
@@ -93,12 +93,11 @@ export const newParts = (occurrenceId: string, principals: string[]): Part[] =>
 export const principalIdsOf = (parts: Part[]) => parts.map(({ principal }) => principal)
 export const isUnfinished = ({ parts }: Pick<Occurrence, 'parts'>) => statusOfAll(parts) < 3
 export const hasNoProgress = (parts: Part[]) => parts.every(({ schedule }) => !schedule)
-/** Who still has something to do. Notes and questions ask for nothing. */
+/** Returns the assignees who still have work to do. Notes and questions require none. */
 export const openPrincipalIds = ({ type, parts }: Occurrence) =>
   type === 3 ? principalIdsOf(parts.filter(({ closed }) => !closed)) : []
 export const distinct = <T>(values: T[]) => [...new Set(values)]
 
-/** Whom it concerns now: the initiator, the principals and who gets a copy. */
 export const involvedIds = ({
   createId,
   carbon,
@@ -109,25 +108,27 @@ export const involvedIds = ({
   ...principalIdsOf(parts),
 ]
 
-/** Whom an occurrence has concerned once, and after a change does not any more. */
-function formerOf(before: Stored<Occurrence>, after: Stored<Occurrence>) {
-  const concerned = new Set(involvedIds(after))
-  return distinct([...before.readers, ...involvedIds(before)]).filter(userId => !concerned.has(userId))
+/** Returns people who were once involved, but aren't after the change. */
+function formerReaderIds(before: Stored<Occurrence>, after: Stored<Occurrence>) {
+  const involved = new Set(involvedIds(after))
+  return distinct([...before.readers, ...involvedIds(before)]).filter(userId => !involved.has(userId))
 }
 
 export const canReadWorkOrder = (occurrence: Stored<Occurrence>, userId: string) =>
   occurrence.readers.includes(userId) || involvedIds(occurrence).includes(userId)
 
-/** The parts after one was handed over. Whoever is a principal already gets no second part. */
-export function transferPart(parts: Part[], part: Part, to: string, by: string, at: string) {
-  if (parts.some(({ principal }) => principal === to)) return parts.filter(each => each !== part)
-  const transfers = [...(part.transfers ?? []), { id: newId(), by, to, at }]
-  return parts.map(each => (each === part ? { ...part, principal: to, transfers } : each))
+/** Transfers an assignee's part. Recipients who already are assignees get no second part. */
+export function transferPart(parts: Part[], part: Part, recipientId: string, changerId: string, at: string) {
+  if (parts.some(({ principal }) => principal === recipientId)) return parts.filter(each => each !== part)
+  const transfers = [...(part.transfers ?? []), { id: newId(), by: changerId, to: recipientId, at }]
+  return parts.map(each => (each === part ? { ...part, principal: recipientId, transfers } : each))
 }
 
-/** What a list of work orders is asked for. */
 export interface Search {
-  /** Those that the user 1 began, 2 does, 3 gets a copy of; 4 all of them, 5 all but the copies. */
+  /**
+   * Work orders of which the user is 1: initiator, 2: assignee, 3: recipient of a copy, 4: any of these, 5: initiator
+   * or assignee.
+   */
   showType: 1 | 2 | 3 | 4 | 5
   status?: WorkOrderStatus
   type?: Occurrence['type'][]
@@ -148,7 +149,7 @@ const listRoles = {
   5: ['initiator', 'principal'],
 }
 
-/** The occurrences of all work orders, with the reminders and lists that follow from them. */
+/** Stores occurrences of work orders, and sends reminders. */
 export class Occurrences {
   readonly records
 
@@ -165,7 +166,7 @@ export class Occurrences {
         'hasCooperativeFile',
         'isForSelf',
       ],
-      people: occurrence => this.involved(occurrence),
+      people: occurrence => this.involvedPeople(occurrence),
       shortenedFields: ['description'],
       omittedFields: ['attachment', 'cooperativeFile'],
       isUnlimited: true,
@@ -175,10 +176,10 @@ export class Occurrences {
         ...this.namesOf([createId, ...principalIdsOf(parts)]),
       ],
     })
-    services.jobQueue.on('work-order-due-soon', id => this.remindOpen(id, 'dueSoon'))
+    services.jobQueue.on('work-order-due-soon', id => this.remindPrincipals(id, 'dueSoon'))
     services.jobQueue.on('work-order-overdue', id => {
       this.change(id, {})
-      this.remindOpen(id, 'overdue')
+      this.remindPrincipals(id, 'overdue')
     })
   }
 
@@ -191,11 +192,18 @@ export class Occurrences {
   findByPart = (partId: string) =>
     this.records.get(partId.split('-')[0]) ?? this.records.find({ people: { person: partId } })
 
-  /** The oldest first. */
+  /** Oldest first. */
   listOfOrder = (workOrderId: string) => this.records.list({ where: { workOrderId }, isOldestFirst: true })
 
-  /** A list of principals goes by the status of their own part, the others by that of the whole. */
-  private involved({ id, createId, carbon, parts, status, endTime }: Stored<Occurrence>): Involvement[] {
+  /** For assignees, `state` is the status of their own part, by which they filter their list. */
+  private involvedPeople({
+    id,
+    createId,
+    carbon,
+    parts,
+    status,
+    endTime,
+  }: Stored<Occurrence>): Involvement[] {
     const { time } = this
     return [
       { person: createId, role: 'initiator', state: status },
@@ -205,58 +213,57 @@ export class Occurrences {
         role: 'principal',
         state: this.statusOf(part, endTime, time),
       })),
-      // So that the occurrence is found by the id of a part.
+      // For parts from earlier versions, whose ids don't contain that of the occurrence.
       ...parts.filter(part => !part.id.startsWith(id)).map(part => ({ person: part.id, role: '' })),
     ]
   }
 
   statusOf = (part: Part, endTime: string, time = this.time) => statusAt(statusOfPart(part), endTime, time)
 
-  /** Those of a work order whose time has not passed. */
-  current(workOrderId: string) {
+  /** Returns occurrences that aren't over yet. */
+  listCurrent(workOrderId: string) {
     const [today] = this.time.split(' ')
     return this.listOfOrder(workOrderId).filter(({ day, endTime }) =>
       endTime ? endTime > this.time : day >= today,
     )
   }
 
-  /** Of these, those that are not finished. */
-  ahead = (workOrderId: string) => this.current(workOrderId).filter(isUnfinished)
+  listUnfinished = (workOrderId: string) => this.listCurrent(workOrderId).filter(isUnfinished)
 
-  /** The newest first. */
-  page = <Shown>(me: string, search: Search & PageQuery, show: (occurrence: Stored<Occurrence>) => Shown) =>
-    this.records.lazyPage(search, this.filter(me, search, search.status), show)
+  /** Newest first. */
+  page = <Shown>(myId: string, search: Search & PageQuery, show: (occurrence: Stored<Occurrence>) => Shown) =>
+    this.records.lazyPage(search, this.filter(myId, search, search.status), show)
 
-  /** Of thousands of people the first 20: the texts of a work order have no place for more. */
+  /** Returns the first 20 names: there may be thousands, and search texts have a limited length. */
   private namesOf = (userIds: string[]) =>
     userIds.slice(0, 20).map(id => this.services.people.accounts.get(id)?.nickName ?? '')
 
-  counts(me: string, search: Search) {
+  counts(myId: string, search: Search) {
     const counts = { total: 0 } as WorkOrderStatusCounts
     const isByPart = typeof listRoles[search.showType] === 'string'
-    const all = isByPart ? undefined : this.records.countBy('status', this.filter(me, search))
+    const countsByStatus = isByPart ? undefined : this.records.countBy('status', this.filter(myId, search))
     for (const { value } of statusTabs) {
-      counts[statusCountFields[value]] = all
-        ? (all.get(value) ?? 0)
-        : this.records.count(this.filter(me, search, value))
+      counts[statusCountFields[value]] = countsByStatus
+        ? (countsByStatus.get(value) ?? 0)
+        : this.records.count(this.filter(myId, search, value))
       counts.total += counts[statusCountFields[value]]
     }
     return counts
   }
 
-  private filter(me: string, search: Search, status?: WorkOrderStatus): Filter<Occurrence> {
+  private filter(myId: string, search: Search, status?: WorkOrderStatus): Filter<Occurrence> {
     const role = listRoles[search.showType]
     const state = typeof role === 'string' ? status : undefined
     const { initiator, principal, startTime, endTime } = search
-    const others = distinct([...(initiator ?? []), ...(principal ?? [])]).filter(person => person !== me)
+    const otherIds = distinct([...(initiator ?? []), ...(principal ?? [])]).filter(person => person !== myId)
     return {
       ownerId: initiator,
       people: [
-        { person: me, role, state },
+        { person: myId, role, state },
         ...(principal ? [{ person: principal, role: 'principal' }] : []),
-        // What one shares with these people, not what they do among themselves.
+        // Both the user and one of the other people have to be initiator or assignee.
         ...(search.showType === 4 && (initiator ?? principal)
-          ? [me, others].map(person => ({ person, role: ['initiator', 'principal'] }))
+          ? [myId, otherIds].map(person => ({ person, role: ['initiator', 'principal'] }))
           : []),
       ],
       where: {
@@ -265,7 +272,7 @@ export class Occurrences {
         type: search.type,
         hasCooperativeFile: search.hasCooperativeFile,
         isRepetition: search.isRepetition,
-        // What lies at least partly between the two times.
+        // Finds occurrences that overlap with the searched period.
         endTime: { from: startTime },
         startTime: endTime ? { to: endTime, not: '' } : undefined,
       },
@@ -275,53 +282,66 @@ export class Occurrences {
   add(
     occurrence: Omit<Occurrence, 'parts' | 'readers' | 'status' | 'hasCooperativeFile' | 'isForSelf'>,
     principals: string[],
-    origin: { companyId: string; ownerId: string; createdAt: number },
+    metadata: { companyId: string; ownerId: string; createdAt: number },
   ) {
     const id = newId()
-    const whole = { ...occurrence, parts: newParts(id, principals), readers: [] }
-    const kept = this.records.insert(
-      { ...whole, ...this.derived({ ...whole, createId: origin.ownerId }) },
-      origin,
+    const content = { ...occurrence, parts: newParts(id, principals), readers: [] }
+    const saved = this.records.insert(
+      { ...content, ...this.derivedFields({ ...content, createId: metadata.ownerId }) },
+      metadata,
       id,
     )
-    this.planReminders(kept)
-    return kept
+    this.planReminders(saved)
+    return saved
   }
 
   /**
-   * Changes the given fields. Its status, who may read it and its reminders follow. Of what `by` has changed those hear
-   * who are not done; with `isForAll` the rest of its series changes too.
+   * Also updates the status, `readers` and reminders. With a `changerId`, tells assignees about a new end or their
+   * removal. With `isForSeries`, these messages don't name the day.
    */
-  change(which: string | Stored<Occurrence>, changes: Partial<Occurrence>, by?: string, isForAll = false) {
-    const before = typeof which === 'string' ? this.records.get(which) : which
+  change(
+    idOrOccurrence: string | Stored<Occurrence>,
+    changes: Partial<Occurrence>,
+    changerId?: string,
+    isForSeries = false,
+  ) {
+    const before = typeof idOrOccurrence === 'string' ? this.records.get(idOrOccurrence) : idOrOccurrence
     if (!before) return
     const changed = { ...before, ...changes }
-    const readers = changes.parts || changes.carbon ? formerOf(before, changed) : before.readers
-    const after = this.records.change(before, { ...changes, ...this.derived(changed), readers })!
+    const readers = changes.parts || changes.carbon ? formerReaderIds(before, changed) : before.readers
+    const after = this.records.change(before, { ...changes, ...this.derivedFields(changed), readers })!
     this.planReminders(after)
-    if (by) this.tellDoers(before, after, by, isForAll)
+    if (changerId) this.notifyPrincipals(before, after, changerId, isForSeries)
     return after
   }
 
-  /** That it ends at another time, or is no longer theirs. For several occurrences the same text comes once. */
-  private tellDoers(before: Stored<Occurrence>, after: Stored<Occurrence>, by: string, isForAll: boolean) {
-    const present = new Set(principalIdsOf(after.parts))
-    const doers = openPrincipalIds(before).filter(person => person !== by)
+  /**
+   * Tells assignees about a new end, or that they were removed. Identical messages about several occurrences are sent
+   * once.
+   */
+  private notifyPrincipals(
+    before: Stored<Occurrence>,
+    after: Stored<Occurrence>,
+    changerId: string,
+    isForSeries: boolean,
+  ) {
+    const presentIds = new Set(principalIdsOf(after.parts))
+    const openIds = openPrincipalIds(before).filter(person => person !== changerId)
     const { startTime, endTime } = after
-    const [staying, left] = [true, false].map(stays => doers.filter(person => present.has(person) === stays))
-    this.write(left, before, '已不由您负责，无需继续处理', isForAll)
+    const [stayingIds, removedIds] = [true, false].map(stays =>
+      openIds.filter(person => presentIds.has(person) === stays),
+    )
+    this.sendText(removedIds, before, '已不由您负责，无需继续处理', isForSeries)
     if (endTime !== before.endTime)
-      this.write(staying, after, `的周期已修改：${periodText(startTime, endTime) || '无期限'}`, true)
+      this.sendText(stayingIds, after, `的周期已修改：${periodText(startTime, endTime) || '无期限'}`, true)
   }
 
-  /** The company's words about a work order. Of a series they name the day, unless they are about all of it. */
-  write(userIds: string[], { title, day, isRepetition }: Occurrence, news: string, isForAll: boolean) {
-    const ofDay = isForAll || isRepetition === 1 ? '' : `${day.slice(5)} 的`
-    this.services.chat.write(userIds, `${ofDay}工单“${shorten(title, 50)}”${news}`)
+  sendText(userIds: string[], { title, day, isRepetition }: Occurrence, text: string, isForSeries: boolean) {
+    const ofDay = isForSeries || isRepetition === 1 ? '' : `${day.slice(5)} 的`
+    this.services.chat.write(userIds, `${ofDay}工单“${shorten(title, 50)}”${text}`)
   }
 
-  /** What follows from the rest of an occurrence. */
-  private derived({
+  private derivedFields({
     createId,
     parts,
     carbon,
@@ -347,35 +367,34 @@ export class Occurrences {
 
   private planReminders(occurrence: Stored<Occurrence>) {
     const { jobQueue, now } = this.services
-    const open = isUnfinished(occurrence) && occurrence.endTime
-    const later = (moment: Date | null) =>
-      open && moment && moment.getTime() > now() ? moment.getTime() : undefined
-    jobQueue.schedule('work-order-due-soon', occurrence.id, later(reminderTime(occurrence)))
-    jobQueue.schedule('work-order-overdue', occurrence.id, later(timeToDate(occurrence.endTime)))
+    const isOpen = isUnfinished(occurrence) && occurrence.endTime
+    const toDueTime = (moment: Date | null) =>
+      isOpen && moment && moment.getTime() > now() ? moment.getTime() : undefined
+    jobQueue.schedule('work-order-due-soon', occurrence.id, toDueTime(reminderTime(occurrence)))
+    jobQueue.schedule('work-order-overdue', occurrence.id, toDueTime(timeToDate(occurrence.endTime)))
   }
 
-  private remindOpen(id: string, reason: 'dueSoon' | 'overdue') {
+  private remindPrincipals(id: string, reason: 'dueSoon' | 'overdue') {
     const occurrence = this.records.get(id)
     if (!occurrence) return
-    const open = principalIdsOf(occurrence.parts.filter(({ closed }) => !closed))
-    this.tell(occurrence, reason, reason === 'overdue' ? [occurrence.createId, ...open] : open)
+    const openIds = principalIdsOf(occurrence.parts.filter(({ closed }) => !closed))
+    this.notify(occurrence, reason, reason === 'overdue' ? [occurrence.createId, ...openIds] : openIds)
   }
 
-  /** Sends a reminder to each of the people but `doer`, who caused it. */
-  tell(
+  notify(
     { id, title, description, startTime, endTime }: Stored<Occurrence>,
-    reason: keyof typeof reasons,
+    reason: keyof typeof reminderTypes,
     userIds: string[],
-    doer?: string,
+    causerId?: string,
   ) {
     const { chat, now } = this.services
-    // What comes by itself with a new day wakes nobody.
-    const isQuiet = !doer && new Date(now()).getHours() === 0
-    // A million characters for each of thousands would take gigabytes.
-    const isShort = description.length <= longestInNotice
+    // Automatic notices in the hour after midnight cause no push notice.
+    const isQuiet = !causerId && new Date(now()).getHours() === 0
+    // Long texts are left out: a million characters for thousands of people would take gigabytes.
+    const isShort = description.length <= maxNoticeTextLength
     const detailVo = { title, description: isShort ? description : '', startTime, endTime }
-    const data = { workOrderDetailId: id, detailVo, reminderType: reasons[reason] }
-    const to = userIds.filter(userId => userId !== doer)
+    const data = { workOrderDetailId: id, detailVo, reminderType: reminderTypes[reason] }
+    const to = userIds.filter(userId => userId !== causerId)
     chat.notify({ to, description: 'workOrder_remind', data, isQuiet })
   }
 }

@@ -2,7 +2,7 @@ import { timeToDate } from '../../src/app/formatting/dates'
 
 const hour = 3600_000
 
-/** When the end of a work order is near: a day ahead, or an hour for what takes less than two days. */
+/** Returns the time for a reminder: a day before the end, or an hour if the work order takes less than two days. */
 export function reminderTime({ startTime, endTime }: { startTime: string; endTime: string }) {
   const [start, end] = [startTime, endTime].map(timeToDate)
   if (!start || !end) return null

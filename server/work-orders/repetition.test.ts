@@ -20,7 +20,7 @@ const weekly = (start: number, end: number) =>
 const monthly = (start: number, end: number) =>
   ({ timeType: 3, repetitionStartDate: start, repetitionEndDate: end }) as const
 
-// The 1st of March 2025 is a Saturday.
+// 1 March 2025 is a Saturday.
 it.each<[what: string, rule: Partial<Schedule>, from: string, period: string[]]>([
   ['every day', {}, '2025-03-01', ['2025-03-01 08:00:00', '2025-03-01 18:00:00']],
   [
@@ -67,7 +67,7 @@ it.each<[what: string, rule: Partial<Schedule>, from: string, period: string[]]>
   ['a period that ends before', { endTime: '2025-03-01 07:00:00' }, '2025-03-01', []],
   ['no day left', { skipDayOfWeek: [1, 2, 3, 4, 5, 6, 7] }, '2025-03-01', []],
   ['no time limit', { hasLimit: 2, startTime: '', endTime: '' }, '2027-03-01', ['', '']],
-])('%s', (_, rule, from, period) => {
+])('next occurrence: %s', (_, rule, from, period) => {
   const occasion = nextOccurrenceTime({ ...order, ...rule }, new Date(`${from}T10:00`))
   expect(occasion ? [occasion.startTime, occasion.endTime] : []).toEqual(period)
 })

@@ -16,19 +16,17 @@ import {
 } from '../http/fields'
 import type { WorkOrderForm } from './series'
 
-/** What requests about work orders have to look like. */
-
 const timeOfDay = z
   .string()
   .regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/)
   .default('')
-const number = (most: number) =>
+const numberUpTo = (max: number) =>
   z
-    .union([z.literal('').nullable(), z.coerce.number().int().min(1).max(most)])
+    .union([z.literal('').nullable(), z.coerce.number().int().min(1).max(max)])
     .default('')
     .transform(value => value ?? '')
 
-const texts = {
+const textFields = {
   title: requiredText(500),
   description: text(maxTextLength),
   attachment: files,
@@ -36,7 +34,7 @@ const texts = {
 }
 
 export const orderForm = z.object({
-  ...texts,
+  ...textFields,
   type: oneOf(1, 2, 3).default(3),
   principal: ids,
   carbon: idsOrNone,
@@ -49,21 +47,21 @@ export const orderForm = z.object({
   repetitionStartTime: timeOfDay,
   repetitionEndTime: timeOfDay,
   skipDayOfWeek: idsOrNone.transform(days => days.map(Number)),
-  repetitionStartWeekday: number(7),
-  repetitionEndWeekday: number(7),
-  repetitionStartDate: number(32),
-  repetitionEndDate: number(32),
+  repetitionStartWeekday: numberUpTo(7),
+  repetitionEndWeekday: numberUpTo(7),
+  repetitionStartDate: numberUpTo(32),
+  repetitionEndDate: numberUpTo(32),
 })
 
-const times = { startTime: momentOrNone, endTime: momentOrNone }
-export const periodForm = z.object({ workOrderDetailId: id, ...times })
+const timeFields = { startTime: momentOrNone, endTime: momentOrNone }
+export const periodForm = z.object({ workOrderDetailId: id, ...timeFields })
 
-/** Refuses with the problem that a check has found. */
+/** `problem` is the message of a failed check, or empty. */
 export function refuseIf(problem: string) {
   if (problem) throw new Refused(problem)
 }
 
-/** The same checks as in the phone's form. Without a time limit there is no period. */
+/** Runs the checks of the app's form. Without a time limit, the period is removed. */
 export function checkOrder(form: z.output<typeof orderForm>): WorkOrderForm {
   if (!form.principal.length) throw new Refused('请选择负责人')
   refuseIf(repetitionProblem(form))
@@ -76,8 +74,8 @@ export const editForm = z.object({
   workOrderDetailId: id,
   workOrderId: id.nullish(),
   type: z.literal(3).optional(),
-  ...texts,
-  ...times,
+  ...textFields,
+  ...timeFields,
 })
 export const principalsForm = z.object({
   workOrderDetailId: id,

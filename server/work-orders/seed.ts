@@ -15,7 +15,7 @@ interface Sample {
   /** Days from today. */
   starts?: number
   ends?: number
-  /** Percent, by user name. */
+  /** In per cent, by `userName`. */
   progress?: Record<string, number>
   scored?: boolean
   cancelled?: string
@@ -136,13 +136,12 @@ const samples: Sample[] = [
   { from: 'xuhc', to: ['songjn', 'tangym'], title: '确认华东仓的到货时间', starts: -1, ends: 2 },
 ]
 
-/** Sample work orders in every status and role. */
 export function seedWorkOrders(services: Services) {
   const { people } = services
   if (!people.hasSamplePeople(people.byUserName('linxm').companyId)) return
   let clock = services.now()
-  const then = forSamples(services, () => clock)
-  const orders = new WorkOrders(then)
+  const sampleServices = forSamples(services, () => clock)
+  const orders = new WorkOrders(sampleServices)
   const idOf = (userName: string) => people.byUserName(userName).userId
   const today = new Date(clock).setHours(0, 0, 0, 0)
   const timeOf = (days: number | undefined, time: string) =>
@@ -191,6 +190,6 @@ export function seedWorkOrders(services: Services) {
   }
 
   clock = services.now()
-  // What has begun or run out since.
-  then.jobQueue.run(Infinity)
+  // Runs the jobs of the past days, for new occurrences and overdue ones.
+  sampleServices.jobQueue.run(Infinity)
 }

@@ -23,30 +23,30 @@ import {
   type Schedule,
 } from './repetition'
 
-/** What the form of a work order says. Its owner is the initiator. */
+/** The form of a work order. `createId` of the stored record is the initiator. */
 export interface WorkOrderForm extends Content, Schedule {
   principal: string[]
 }
 
 interface StoredWorkOrder extends WorkOrderForm {
-  /** The day of the latest occurrence. The first comes with the work order, before its day. */
+  /** Latest day whose occurrence was created or skipped. In the future if the first occurrence was created early. */
   lastDay: string
-  /** The day of the first one, where somebody had begun it when the rule changed: the new rule brings others before it. */
+  /** Planned day of the first occurrence, if somebody started or changed it before. No other one is created then. */
   begunEarly?: string
-  /** A day that the rule brings no more: somebody has begun what is underway over it, or it has a period of its own. */
+  /** No occurrence is created on this day, since an earlier one is still underway. */
   covered?: string
 }
 
-/** Nobody has begun it, nor given it a period of its own: a note also gets one when it is made a work order. */
-const follows = ({ parts, cycleUpdateNum, type }: Occurrence, order: WorkOrderForm) =>
+/** Whether the occurrence has no progress, and still the period and type of its work order. */
+const isUnchanged = ({ parts, cycleUpdateNum, type }: Occurrence, order: WorkOrderForm) =>
   !cycleUpdateNum && type === order.type && hasNoProgress(parts)
 
-function without(all: string[], some: string[]) {
-  const left = new Set(some)
-  return all.filter(one => !left.has(one))
+function without(ids: string[], excludedIds: string[]) {
+  const excluded = new Set(excludedIds)
+  return ids.filter(id => !excluded.has(id))
 }
 
-/** The work orders as they were written. Each brings one occurrence, or one for each time it repeats. */
+/** Stores work orders. Each has one occurrence, or one for each repetition. */
 export class Series {
   readonly orders
 
@@ -58,9 +58,8 @@ export class Series {
     services.jobQueue.on('work-order', (id, at) => this.repeat(id, at))
   }
 
-  /** The work order as its form edits it. */
-  getForm(me: string, id: string): WorkOrder {
-    const { principal, carbon, skipDayOfWeek, ...order } = this.own(me, id)
+  getForm(myId: string, id: string): WorkOrder {
+    const { principal, carbon, skipDayOfWeek, ...order } = this.findOwn(myId, id)
     const { people } = this.services
     return {
       ...order,
@@ -69,7 +68,7 @@ export class Series {
       status: 1,
       principal: principal.join(),
       names: Object.fromEntries(
-        people.idsHiddenFrom(me, principal).map(userId => [userId, people.nameOf(userId)]),
+        people.idsHiddenFrom(myId, principal).map(userId => [userId, people.nameOf(userId)]),
       ),
       skipDayOfWeek: skipDayOfWeek.join(),
       carbonList: carbon.map(userId => ({ carbon: userId })),
@@ -80,123 +79,129 @@ export class Series {
     }
   }
 
-  private own(me: string, id: string) {
+  private findOwn(myId: string, id: string) {
     const order = this.orders.get(id)
-    if (order?.createId !== me) throw new Refused('该工单不存在或您不是发起人')
+    if (order?.createId !== myId) throw new Refused('该工单不存在或您不是发起人')
     return order
   }
 
-  create(me: string, order: WorkOrderForm) {
-    this.checkPeople(me, [...order.principal, ...order.carbon])
+  create(myId: string, order: WorkOrderForm) {
+    this.checkPeople(myId, [...order.principal, ...order.carbon])
     const createdAt = this.services.now()
-    const first = this.firstOccasion(order, createdAt)
-    const { companyId } = this.services.people.user(me)!
-    const kept = this.orders.insert({ ...order, lastDay: first.day }, { companyId, ownerId: me, createdAt })
-    this.begin(kept, first, createdAt, me)
-    this.plan(kept, createdAt)
-    return kept.id
+    const firstTime = this.firstOccurrenceTime(order, createdAt)
+    const { companyId } = this.services.people.user(myId)!
+    const saved = this.orders.insert(
+      { ...order, lastDay: firstTime.day },
+      { companyId, ownerId: myId, createdAt },
+    )
+    this.createOccurrence(saved, firstTime, createdAt, myId)
+    this.scheduleNext(saved, createdAt)
+    return saved.id
   }
 
-  private firstOccasion(order: WorkOrderForm, now: number): OccurrenceTime {
+  private firstOccurrenceTime(order: WorkOrderForm, now: number): OccurrenceTime {
     if (order.isRepetition === 1) return { ...order, day: formatDate(now, 'YYYY-MM-DD') }
-    const first = nextOccurrenceTime(order, new Date(now))
-    if (!first) throw new Refused('按所选周期和重复规律没有派发日')
-    return first
+    const firstTime = nextOccurrenceTime(order, new Date(now))
+    if (!firstTime) throw new Refused('按所选周期和重复规律没有派发日')
+    return firstTime
   }
 
   /**
-   * Changes a work order from now on. What lies ahead follows in what was changed, and keeps what holds for
-   * one day alone: who was added, took over or has begun, and a period of its own.
+   * Changes a work order and its open, not overdue occurrences. These keep added assignees, transfers and progress.
+   * Their texts and periods only change if nobody has started.
    */
-  update(me: string, id: string, order: WorkOrderForm) {
-    const before = this.own(me, id)
+  update(myId: string, id: string, order: WorkOrderForm) {
+    const before = this.findOwn(myId, id)
     const { type, isRepetition } = before
     const after = { ...order, type, isRepetition }
-    // A week that was cancelled may come on its new day.
-    const current = this.occurrences.current(id).filter(({ status }) => status !== 5)
+    // Cancelled occurrences don't count: the new rule may create another one in the same week or month.
+    const current = this.occurrences.listCurrent(id).filter(({ status }) => status !== 5)
     const ahead = current.filter(isUnfinished)
     const now = this.services.now()
     const today = formatDate(now, 'YYYY-MM-DD')
-    // A week that is underway from Monday on would come a second time when its series now begins on Wednesdays.
+    // If this week's occurrence began on Monday and the new rule begins on Wednesdays, there must not be a second one
+    // this week.
     const next =
       after.timeType > 1 && after.timeType === before.timeType && nextOccurrenceTime(after, new Date(now))
-    const running =
+    const underway =
       next &&
       current.find(
         ({ day, startTime, endTime, cycleUpdateNum }) =>
           startTime < next.endTime &&
           next.startTime < endTime &&
-          // A week that was given more days is still one week: the next one comes too.
+          // An extended period doesn't cover the next week or month, which gets its own occurrence.
           (!cycleUpdateNum || next.day < nextCycleStart(after, day)) &&
           !occurrenceTimeOn(after, day, day),
       )
-    // The first one stands in the lists before its day: it goes to the first day of the new rule.
-    const first = ahead.find(each => (each.day > today || each === running) && follows(each, before))
-    const covered = running && running !== first ? next.day : undefined
-    this.rewrite(me, id, { ...after, covered }, ahead, first)
+    // The first occurrence may be created before its day, and then moves to the first day of the new rule.
+    const first = ahead.find(each => (each.day > today || each === underway) && isUnchanged(each, before))
+    const covered = underway && underway !== first ? next.day : undefined
+    this.rewrite(myId, id, { ...after, covered }, ahead, first)
   }
 
-  /** Its writer has changed the form before they heard that it was saved. */
-  resubmit(me: string, id: string, order: WorkOrderForm) {
-    const before = this.own(me, id)
+  /** Refuses once the work order was started, cancelled, converted, rescheduled or repeated. */
+  resubmit(myId: string, id: string, order: WorkOrderForm) {
+    const before = this.findOwn(myId, id)
     const [first, ...later] = this.occurrences.listOfOrder(id)
-    if (!first || later.length || !follows(first, before) || first.parts.some(({ closed }) => closed))
+    if (!first || later.length || !isUnchanged(first, before) || first.parts.some(({ closed }) => closed))
       throw savedAlready()
-    this.rewrite(me, id, order, [first], first)
+    this.rewrite(myId, id, order, [first], first)
     const { type, isRepetition } = order
     const revised = this.occurrences.change(first.id, { type, isRepetition })!
-    this.occurrences.tell(revised, 'added', without(order.carbon, before.carbon), me)
+    this.occurrences.notify(revised, 'added', without(order.carbon, before.carbon), myId)
   }
 
   private rewrite(
-    me: string,
+    myId: string,
     id: string,
     order: WorkOrderForm & Pick<StoredWorkOrder, 'covered'>,
     occurrences: Stored<Occurrence>[],
     first?: Stored<Occurrence>,
   ) {
-    const before = this.own(me, id)
-    const joined = without(order.principal, before.principal)
-    const left = new Set(without(before.principal, order.principal))
-    this.checkPeople(me, [...joined, ...without(order.carbon, before.carbon)])
+    const before = this.findOwn(myId, id)
+    const joinedIds = without(order.principal, before.principal)
+    const leftIds = new Set(without(before.principal, order.principal))
+    this.checkPeople(myId, [...joinedIds, ...without(order.carbon, before.carbon)])
     const now = this.services.now()
-    const start = first && this.firstOccasion(order, now)
-    const isBegunEarly = !start && before.lastDay > formatDate(now, 'YYYY-MM-DD')
+    const firstTime = first && this.firstOccurrenceTime(order, now)
+    const isBegunEarly = !firstTime && before.lastDay > formatDate(now, 'YYYY-MM-DD')
     const after = this.orders.change(id, {
       ...order,
-      ...(isBegunEarly ? { lastDay: '', begunEarly: before.lastDay } : start && { lastDay: start.day }),
+      ...(isBegunEarly
+        ? { lastDay: '', begunEarly: before.lastDay }
+        : firstTime && { lastDay: firstTime.day }),
     })!
-    this.plan(after, now)
+    this.scheduleNext(after, now)
 
     for (const occurrence of occurrences) {
       const { day, parts } = occurrence
-      const staying = parts.filter(({ principal, schedule }) => schedule || !left.has(principal))
+      const staying = parts.filter(({ principal, schedule }) => schedule || !leftIds.has(principal))
       const changes: Partial<Occurrence> = {
-        parts: [...staying, ...newParts(occurrence.id, without(joined, principalIdsOf(staying)))],
+        parts: [...staying, ...newParts(occurrence.id, without(joinedIds, principalIdsOf(staying)))],
         carbon: after.carbon,
       }
-      const occasion =
+      const time =
         occurrence === first
-          ? start
-          : follows(occurrence, before) && occurrenceTimeOn(after, day, this.occurrences.time)
-      if (occasion) {
-        const { day, startTime, endTime } = occasion
+          ? firstTime
+          : isUnchanged(occurrence, before) && occurrenceTimeOn(after, day, this.occurrences.time)
+      if (time) {
+        const { day, startTime, endTime } = time
         Object.assign(changes, { day, startTime, endTime, hasLimit: after.hasLimit })
       }
-      this.occurrences.change(occurrence, changes, me, true)
+      this.occurrences.change(occurrence, changes, myId, true)
     }
-    // Whoever is told of a change knows the former title.
+    // Texts change last, so that messages about the other changes contain the old title.
     const texts: Partial<Content> = {}
     for (const field of ['title', 'description', 'attachment', 'cooperativeFile', 'isNeedVoucher'] as const)
       if (before[field] !== after[field]) Object.assign(texts, { [field]: after[field] })
     this.edit(id, texts)
     const newest = occurrences.at(-1)
-    if (newest) this.occurrences.tell(this.occurrences.get(newest.id)!, 'added', joined, me)
+    if (newest) this.occurrences.notify(this.occurrences.get(newest.id)!, 'added', joinedIds, myId)
   }
 
   change = (id: string, fields: Partial<WorkOrderForm>) => this.orders.change(id, fields)
 
-  /** Changes text and files, also of the open occurrences that nobody has begun. */
+  /** Changes texts and files, also in open occurrences without progress. */
   edit(id: string, texts: Partial<Content>) {
     this.orders.change(id, texts)
     for (const occurrence of this.occurrences.listOfOrder(id))
@@ -204,44 +209,46 @@ export class Series {
         this.occurrences.change(occurrence, texts)
   }
 
-  /** Gives someone else what one principal has to do from now on, but for the parts that they have begun. */
-  handOver(id: string, from: string, to: string, by: string) {
+  /** Replaces an assignee in future occurrences, and in current ones this person hasn't started. */
+  handOver(id: string, fromId: string, recipientId: string, changerId: string) {
     const { principal } = this.orders.get(id)!
-    if (!principal.includes(from)) return
-    this.orders.change(id, { principal: distinct(principal.map(userId => (userId === from ? to : userId))) })
-    for (const occurrence of this.occurrences.ahead(id)) {
+    if (!principal.includes(fromId)) return
+    this.orders.change(id, {
+      principal: distinct(principal.map(userId => (userId === fromId ? recipientId : userId))),
+    })
+    for (const occurrence of this.occurrences.listUnfinished(id)) {
       const { parts } = occurrence
-      const part = parts.find(each => each.principal === from && !each.schedule && !each.closed)
+      const part = parts.find(each => each.principal === fromId && !each.schedule && !each.closed)
       if (part)
         this.occurrences.change(
           occurrence,
-          { parts: transferPart(parts, part, to, by, this.occurrences.time) },
-          by,
+          { parts: transferPart(parts, part, recipientId, changerId, this.occurrences.time) },
+          changerId,
           true,
         )
     }
   }
 
-  /** Brings no more occurrences. */
+  /** Deletes the work order, but not its occurrences. */
   remove(id: string) {
     this.orders.remove(id)
     this.services.jobQueue.schedule('work-order', id)
   }
 
-  /** Work goes to colleagues, and to friends outside the company. */
-  checkPeople(me: string, userIds: string[]) {
+  /** Refuses people who are neither colleagues nor friends. */
+  checkPeople(myId: string, userIds: string[]) {
     const { people, chat } = this.services
-    const { userCode } = people.user(me)!
+    const { userCode } = people.user(myId)!
     const isFriend = (userId: string) => {
-      const friend = people.user(userId)?.userCode
-      return !!friend && people.isActive(friend) && chat.friends.areFriends(userCode, friend)
+      const friendCode = people.user(userId)?.userCode
+      return !!friendCode && people.isActive(friendCode) && chat.friends.areFriends(userCode, friendCode)
     }
-    const others = distinct(userIds).filter(userId => userId !== me)
-    if (!people.idsHiddenFrom(me, others).every(isFriend)) throw new Refused('所选人员不在通讯录中')
+    const others = distinct(userIds).filter(userId => userId !== myId)
+    if (!people.idsHiddenFrom(myId, others).every(isFriend)) throw new Refused('所选人员不在通讯录中')
   }
 
-  /** Sets the time of the next occurrence: the beginning of its first day. */
-  private plan(order: Stored<StoredWorkOrder>, from: number) {
+  /** Schedules the next occurrence for the beginning of its first day. */
+  private scheduleNext(order: Stored<StoredWorkOrder>, from: number) {
     let day = new Date(from)
     if (order.lastDay >= formatDate(day, 'YYYY-MM-DD')) day = midnightAfter(timeToDate(order.lastDay)!)
     const next = order.isRepetition === 2 ? nextOccurrenceTime(order, day) : undefined
@@ -250,17 +257,17 @@ export class Series {
 
   private repeat(id: string, at: number) {
     const order = this.orders.get(id)
-    const occasion = order && nextOccurrenceTime(order, new Date(at))
-    if (!occasion) return
-    if (![order.begunEarly, order.covered].includes(occasion.day)) this.begin(order, occasion, at)
-    this.plan(this.orders.change(id, { lastDay: occasion.day })!, at)
+    const time = order && nextOccurrenceTime(order, new Date(at))
+    if (!time) return
+    if (![order.begunEarly, order.covered].includes(time.day)) this.createOccurrence(order, time, at)
+    this.scheduleNext(this.orders.change(id, { lastDay: time.day })!, at)
   }
 
-  private begin(
+  private createOccurrence(
     order: Stored<StoredWorkOrder>,
     { day, startTime, endTime }: OccurrenceTime,
     createdAt: number,
-    writer?: string,
+    writerId?: string,
   ) {
     const occurrence = this.occurrences.add(
       {
@@ -283,6 +290,6 @@ export class Series {
       distinct(order.principal),
       { companyId: order.companyId, ownerId: order.createId, createdAt },
     )
-    this.occurrences.tell(occurrence, 'created', [...order.principal, ...order.carbon], writer)
+    this.occurrences.notify(occurrence, 'created', [...order.principal, ...order.carbon], writerId)
   }
 }

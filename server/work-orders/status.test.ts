@@ -16,6 +16,6 @@ it.each<[parts: PartProgress[], endTime: string, status: WorkOrderStatus]>([
   [[done, cancelled], '2025-03-01 18:00:00', 3],
   [[open], '2025-03-09 18:00:00', 1],
   [[], '2025-03-09 18:00:00', 1],
-])('%j until "%s" is %d', (parts, endTime, status) => {
+])('the status of %j, due at "%s", is %d', (parts, endTime, status) => {
   expect(statusAt(statusOfAll(parts), endTime, '2025-03-05 12:00:00')).toBe(status)
 })

@@ -37,13 +37,11 @@ import { Series } from './series'
 
 export type Period = Pick<OccurrenceTime, 'startTime' | 'endTime'>
 
-const gone = () => new Refused('该工单不存在或您无权查看')
+const notFound = () => new Refused('该工单不存在或您无权查看')
 const notAllowed = () => new Refused('您没有权限，或工单已有变化，请刷新后重试')
 
-/** So many principals of a work order stand in a list. */
-const partsInList = 50
+const maxPartsInList = 50
 
-/** What people see of the company's work orders, and what they do with them. Whoever asks is the first argument. */
 export class WorkOrders {
   readonly series
   readonly occurrences
@@ -69,31 +67,33 @@ export class WorkOrders {
     inheritWorkOrders(services, this.occurrences, this.series)
   }
 
-  get(me: string, id: string) {
-    const occurrence = this.find(me, id)
-    return this.show(me, occurrence, this.usersIn(occurrence))
+  get(myId: string, id: string) {
+    const occurrence = this.find(myId, id)
+    return this.show(myId, occurrence, this.usersIn(occurrence))
   }
 
-  /** For a card in a chat: it tells by the first principal and by whether there are others if time still runs. */
-  getInShort(me: string, id: string) {
-    const occurrence = this.find(me, id)
-    return this.showInShort(me, occurrence, occurrence.parts.slice(0, 2))
+  /** Cards in a chat only need the first assignee's status, and whether there are others. */
+  getInShort(myId: string, id: string) {
+    const occurrence = this.find(myId, id)
+    return this.showSummary(myId, occurrence, occurrence.parts.slice(0, 2))
   }
 
-  /** Of the principals, who can be thousands, a list holds the first and the user, with what its cards read. */
-  list = (me: string, search: Search & PageQuery) =>
-    this.occurrences.page(me, search, occurrence => {
-      const parts = occurrence.parts.filter(({ principal }, index) => index < partsInList || principal === me)
-      const shown = this.showInShort(me, occurrence, parts)
+  /** Work orders may have thousands of assignees. Lists only show the first ones and the user, with fewer details. */
+  list = (myId: string, search: Search & PageQuery) =>
+    this.occurrences.page(myId, search, occurrence => {
+      const parts = occurrence.parts.filter(
+        ({ principal }, index) => index < maxPartsInList || principal === myId,
+      )
+      const shown = this.showSummary(myId, occurrence, parts)
       for (const part of shown.workOrderDetailPrincipalVos) {
         for (const field of ['remark', 'updateTime', 'qualityScore', 'responseSpeed', 'resourceful'] as const)
           delete part[field]
-        if (part.principal !== me) delete part.voucher
+        if (part.principal !== myId) delete part.voucher
       }
       return shown
     })
 
-  /** For questions. */
+  /** Returns facts from which AI helpers answer questions. */
   describe = ({ createId, parts, startTime, endTime, description }: Stored<Occurrence>) => ({
     facts: {
       时间: periodText(startTime, endTime),
@@ -104,10 +104,10 @@ export class WorkOrders {
     content: textOfHtml(description),
   })
 
-  counts = (me: string, search: Search) => this.occurrences.counts(me, search)
+  counts = (myId: string, search: Search) => this.occurrences.counts(myId, search)
 
-  transfers(me: string, partId: string): TransferRecord[] {
-    const { transfers = [] } = this.findPart(me, partId).part
+  transfers(myId: string, partId: string): TransferRecord[] {
+    const { transfers = [] } = this.findPart(myId, partId).part
     return transfers.toReversed().map(({ id, by, to, at }) => ({
       workOrderDetailPrincipalTransferId: id,
       newNickName: this.services.people.nameOf(to),
@@ -116,8 +116,8 @@ export class WorkOrders {
     }))
   }
 
-  reports(me: string, partId: string): ScheduleRecord[] {
-    const { reports = [] } = this.findPart(me, partId).part
+  reports(myId: string, partId: string): ScheduleRecord[] {
+    const { reports = [] } = this.findPart(myId, partId).part
     return reports.toReversed().map(({ by, at, ...report }) => ({
       ...report,
       createBy: this.services.people.nameOf(by),
@@ -128,9 +128,9 @@ export class WorkOrders {
   private usersIn = ({ createId, parts }: Stored<Occurrence>) =>
     this.services.people.usersById([createId, ...principalIdsOf(parts)])
 
-  /** Rights are asked for without the names. */
+  /** Permission checks need no names, so they leave out `people`. */
   private show(
-    me: string,
+    myId: string,
     occurrence: Stored<Occurrence>,
     people = new Map<string, SessionUser>(),
   ): WorkOrderDetail {
@@ -151,12 +151,12 @@ export class WorkOrders {
       isRepetition: occurrence.isRepetition,
       isNeedVoucher: occurrence.isNeedVoucher,
       cycleUpdateNum: occurrence.cycleUpdateNum,
-      isEmphasis: occurrence.marks.includes(me) ? 2 : 1,
+      isEmphasis: occurrence.marks.includes(myId) ? 2 : 1,
       status: occurrence.status,
       initiator: createId,
       initiatorNickName: initiator?.nickName ?? '',
       initiatorAvatar: initiator?.avatar ?? '',
-      readOnly: !involvedIds(occurrence).includes(me),
+      readOnly: !involvedIds(occurrence).includes(myId),
       workOrderDetailPrincipalVos: parts.map(part => ({
         workOrderDetailPrincipalId: part.id,
         principal: part.principal,
@@ -173,156 +173,159 @@ export class WorkOrders {
     }
   }
 
-  /** With some of the principals, and the beginning of the text. */
-  private showInShort(me: string, occurrence: Stored<Occurrence>, parts: Part[]) {
+  private showSummary(myId: string, occurrence: Stored<Occurrence>, parts: Part[]) {
     const shown = { ...occurrence, parts }
     return {
-      ...this.show(me, shown, this.usersIn(shown)),
+      ...this.show(myId, shown, this.usersIn(shown)),
       description: excerptOf(occurrence.description),
-      readOnly: !involvedIds(occurrence).includes(me),
+      readOnly: !involvedIds(occurrence).includes(myId),
       principalCount: occurrence.parts.length,
     }
   }
 
-  private find(me: string, id: string) {
+  private find(myId: string, id: string) {
     const occurrence = this.occurrences.get(id)
-    if (!occurrence || !canReadWorkOrder(occurrence, me)) throw gone()
+    if (!occurrence || !canReadWorkOrder(occurrence, myId)) throw notFound()
     return occurrence
   }
 
-  private findPart(me: string, partId: string) {
+  private findPart(myId: string, partId: string) {
     const occurrence = this.occurrences.findByPart(partId)
     const part = occurrence?.parts.find(({ id }) => id === partId)
-    // The id of a person finds an occurrence too.
-    if (!occurrence || !part || !canReadWorkOrder(occurrence, me)) throw gone()
+    // `findByPart` also finds occurrences by the id of a person.
+    if (!occurrence || !part || !canReadWorkOrder(occurrence, myId)) throw notFound()
     return { occurrence, part }
   }
 
-  /** The occurrence, if the user's phone offers them the action on it. */
-  private allow(me: string, id: string, action: WorkOrderAction) {
-    const occurrence = this.find(me, id)
-    if (!workOrderActions(this.show(me, occurrence), me).includes(action)) throw notAllowed()
+  /** Returns the occurrence if the app offers the user this action, or refuses. */
+  private findAllowed(myId: string, id: string, action: WorkOrderAction) {
+    const occurrence = this.find(myId, id)
+    if (!workOrderActions(this.show(myId, occurrence), myId).includes(action)) throw notAllowed()
     return occurrence
   }
 
-  private allowPart(me: string, partId: string, action: PartAction) {
-    const { occurrence, part } = this.findPart(me, partId)
-    const order = this.show(me, occurrence)
+  private findAllowedPart(myId: string, partId: string, action: PartAction) {
+    const { occurrence, part } = this.findPart(myId, partId)
+    const order = this.show(myId, occurrence)
     const shown = order.workOrderDetailPrincipalVos.find(each => each.workOrderDetailPrincipalId === partId)!
-    if (!partActions(order, shown, me).includes(action)) throw notAllowed()
+    if (!partActions(order, shown, myId).includes(action)) throw notAllowed()
     return { occurrence, part }
   }
 
-  /** Works out the status and the lists of work orders that an earlier version has stored. */
+  /** Recalculates derived fields such as the status, for work orders from earlier versions. */
   refreshAll = () => this.occurrences.refreshAll()
 
-  /** Changes the text and files of one occurrence, or with `permanent` of the work order. */
-  edit(me: string, id: string, texts: Partial<Content>, permanent: boolean) {
-    const occurrence = this.allow(me, id, 'edit')
+  /** Changes texts and files of one occurrence, with `permanent` also of unstarted and future ones. */
+  edit(myId: string, id: string, texts: Partial<Content>, permanent: boolean) {
+    const occurrence = this.findAllowed(myId, id, 'edit')
     this.occurrences.change(occurrence, texts)
     if (permanent || occurrence.isRepetition === 1) this.series.edit(occurrence.workOrderId, texts)
   }
 
-  /** What the user has just changed and, since the answer got lost, changes again: until somebody has begun. */
-  private justChanged(me: string, id: string) {
+  /** For resubmitted forms. Refuses once an assignee has started. */
+  private findForResubmit(myId: string, id: string) {
     const occurrence = this.occurrences.get(id)
-    if (!occurrence || !canReadWorkOrder(occurrence, me) || !hasNoProgress(occurrence.parts))
+    if (!occurrence || !canReadWorkOrder(occurrence, myId) || !hasNoProgress(occurrence.parts))
       throw savedAlready()
     return occurrence
   }
 
-  /** Makes a work order of a flash note or a question. */
-  convert(me: string, id: string, period: Period, isAgain = false) {
-    const occurrence = isAgain ? this.justChanged(me, id) : this.allow(me, id, 'transformWordOrder')
+  /** Turns a note or a question into a work order. */
+  convert(myId: string, id: string, period: Period, isResubmit = false) {
+    const occurrence = isResubmit
+      ? this.findForResubmit(myId, id)
+      : this.findAllowed(myId, id, 'transformWordOrder')
     const changes = { ...period, type: 3, hasLimit: 1 } as const
-    const converted = this.occurrences.change(occurrence, changes, me)!
+    const converted = this.occurrences.change(occurrence, changes, myId)!
     if (occurrence.isRepetition === 1) this.series.change(occurrence.workOrderId, changes)
-    if (occurrence.type !== 3) this.occurrences.tell(converted, 'created', openPrincipalIds(converted), me)
+    if (occurrence.type !== 3)
+      this.occurrences.notify(converted, 'created', openPrincipalIds(converted), myId)
   }
 
-  /** It can be changed twice; what was changed again after a lost answer counts once. */
-  changePeriod(me: string, id: string, period: Period, isAgain = false) {
-    const occurrence = isAgain ? this.justChanged(me, id) : this.allow(me, id, 'changePeriod')
-    const cycleUpdateNum = occurrence.cycleUpdateNum + (isAgain ? 0 : 1)
-    this.occurrences.change(occurrence, { ...period, cycleUpdateNum }, me)
+  /** The period can be changed twice. A resubmitted form doesn't count again. */
+  changePeriod(myId: string, id: string, period: Period, isResubmit = false) {
+    const occurrence = isResubmit
+      ? this.findForResubmit(myId, id)
+      : this.findAllowed(myId, id, 'changePeriod')
+    const cycleUpdateNum = occurrence.cycleUpdateNum + (isResubmit ? 0 : 1)
+    this.occurrences.change(occurrence, { ...period, cycleUpdateNum }, myId)
   }
 
-  mark(me: string, id: string, marked: boolean) {
-    const occurrence = this.allow(me, id, 'keyPointsChange')
-    const marks = occurrence.marks.filter(userId => userId !== me)
-    this.occurrences.change(occurrence, { marks: marked ? [...marks, me] : marks })
+  mark(myId: string, id: string, marked: boolean) {
+    const occurrence = this.findAllowed(myId, id, 'keyPointsChange')
+    const marks = occurrence.marks.filter(userId => userId !== myId)
+    this.occurrences.change(occurrence, { marks: marked ? [...marks, myId] : marks })
   }
 
-  /** Removes one occurrence, or with `whole` the work order with all of them. */
-  remove(me: string, id: string, whole: boolean) {
-    const occurrence = this.allow(me, id, 'deleteWorkOrder')
+  remove(myId: string, id: string, isWholeSeries: boolean) {
+    const occurrence = this.findAllowed(myId, id, 'deleteWorkOrder')
     const { workOrderId, isRepetition } = occurrence
-    const isWhole = whole || isRepetition === 1
+    const isWhole = isWholeSeries || isRepetition === 1
     const removed = isWhole ? this.occurrences.listOfOrder(workOrderId) : [occurrence]
-    const doers = distinct(removed.flatMap(openPrincipalIds)).filter(userId => userId !== me)
-    this.occurrences.write(doers, occurrence, '已删除，无需继续处理', isWhole)
+    const openIds = distinct(removed.flatMap(openPrincipalIds)).filter(userId => userId !== myId)
+    this.occurrences.sendText(openIds, occurrence, '已删除，无需继续处理', isWhole)
     for (const each of removed) this.occurrences.remove(each.id)
     if (isWhole) this.series.remove(workOrderId)
   }
 
   /**
-   * Yields the ids of the new parts. `former` were added a moment ago, in a form that was changed after its answer got
-   * lost.
+   * Returns the ids of the new assignees' parts. `resubmittedPartIds`: those that an earlier submit of this form has
+   * added.
    */
-  addPrincipals(me: string, id: string, userIds: string[], former: string[] = []) {
-    const before = this.allow(me, id, 'addPerson')
+  addPrincipals(myId: string, id: string, userIds: string[], resubmittedPartIds: string[] = []) {
+    const before = this.findAllowed(myId, id, 'addPerson')
     const chosen = new Set(userIds)
-    const isFormer = (part: Part) => former.includes(part.id)
+    const isResubmitted = (part: Part) => resubmittedPartIds.includes(part.id)
     const staying = before.parts.filter(
-      part => part.schedule > 0 || !isFormer(part) || chosen.has(part.principal),
+      part => part.schedule > 0 || !isResubmitted(part) || chosen.has(part.principal),
     )
-    const present = new Set(principalIdsOf(staying))
-    const added = [...chosen].filter(userId => !present.has(userId))
-    if (!added.length && !former.length) throw new Refused('所选人员已是负责人')
-    this.series.checkPeople(me, added)
-    const parts = newParts(id, added)
-    const occurrence = this.occurrences.change(before, { parts: [...staying, ...parts] }, me)!
-    this.occurrences.tell(occurrence, 'added', added, me)
-    return [...staying.filter(isFormer), ...parts].map(part => part.id)
+    const presentIds = new Set(principalIdsOf(staying))
+    const addedIds = [...chosen].filter(userId => !presentIds.has(userId))
+    if (!addedIds.length && !resubmittedPartIds.length) throw new Refused('所选人员已是负责人')
+    this.series.checkPeople(myId, addedIds)
+    const parts = newParts(id, addedIds)
+    const occurrence = this.occurrences.change(before, { parts: [...staying, ...parts] }, myId)!
+    this.occurrences.notify(occurrence, 'added', addedIds, myId)
+    return [...staying.filter(isResubmitted), ...parts].map(part => part.id)
   }
 
-  removePrincipals(me: string, id: string, userIds: string[]) {
-    const occurrence = this.find(me, id)
-    const order = this.show(me, occurrence)
-    const leaving = new Set(userIds)
-    const removed = order.workOrderDetailPrincipalVos.filter(({ principal }) => leaving.has(principal))
-    if (!removed.every(part => partActions(order, part, me).includes('deletePerson'))) throw notAllowed()
-    const parts = occurrence.parts.filter(({ principal }) => !leaving.has(principal))
-    this.occurrences.change(occurrence, { parts }, me)
+  removePrincipals(myId: string, id: string, userIds: string[]) {
+    const occurrence = this.find(myId, id)
+    const order = this.show(myId, occurrence)
+    const leavingIds = new Set(userIds)
+    const removed = order.workOrderDetailPrincipalVos.filter(({ principal }) => leavingIds.has(principal))
+    if (!removed.every(part => partActions(order, part, myId).includes('deletePerson'))) throw notAllowed()
+    const parts = occurrence.parts.filter(({ principal }) => !leavingIds.has(principal))
+    this.occurrences.change(occurrence, { parts }, myId)
   }
 
-  /** Hands a part to someone else; with `permanent` also what the work order brings from now on. */
-  transfer(me: string, partId: string, to: string, permanent: boolean) {
-    const { occurrence, part } = this.allowPart(me, partId, 'transfer')
+  /** Transfers an assignee's part to somebody else, with `permanent` also in the rest of the series. */
+  transfer(myId: string, partId: string, recipientId: string, permanent: boolean) {
+    const { occurrence, part } = this.findAllowedPart(myId, partId, 'transfer')
     const { parts, workOrderId, isRepetition } = occurrence
-    this.series.checkPeople(me, [to])
-    if (principalIdsOf(parts).includes(to)) throw new Refused('该人员已是负责人')
-    const changes = { parts: transferPart(parts, part, to, me, this.occurrences.time) }
-    this.occurrences.change(occurrence, changes, me, permanent)
-    this.tell(me, to, 2, occurrence, to)
-    if (permanent && isRepetition === 2) this.series.handOver(workOrderId, part.principal, to, me)
+    this.series.checkPeople(myId, [recipientId])
+    if (principalIdsOf(parts).includes(recipientId)) throw new Refused('该人员已是负责人')
+    const changes = { parts: transferPart(parts, part, recipientId, myId, this.occurrences.time) }
+    this.occurrences.change(occurrence, changes, myId, permanent)
+    this.notify(myId, recipientId, 2, occurrence, recipientId)
+    if (permanent && isRepetition === 2) this.series.handOver(workOrderId, part.principal, recipientId, myId)
   }
 
-  report(me: string, partId: string, report: Report) {
-    const { occurrence, part } = this.allowPart(me, partId, 'schedule')
-    this.keepReport(me, occurrence, part, report)
+  report(myId: string, partId: string, report: Report) {
+    const { occurrence, part } = this.findAllowedPart(myId, partId, 'schedule')
+    this.saveReport(myId, occurrence, part, report)
   }
 
-  /** Takes the place of the user's latest report: they have changed it before they heard that it was saved. */
-  resubmitReport(me: string, partId: string, report: Report) {
-    const { occurrence, part } = this.findPart(me, partId)
+  /** For resubmitted forms. Replaces the user's latest progress report. */
+  resubmitReport(myId: string, partId: string, report: Report) {
+    const { occurrence, part } = this.findPart(myId, partId)
     const earlier = [...(part.reports ?? [])]
-    if (earlier.pop()?.by !== me || (part.closed ?? 0) > 3) throw savedAlready()
-    this.keepReport(me, occurrence, part, report, earlier)
+    if (earlier.pop()?.by !== myId || (part.closed ?? 0) > 3) throw savedAlready()
+    this.saveReport(myId, occurrence, part, report, earlier)
   }
 
-  private keepReport(
-    me: string,
+  private saveReport(
+    myId: string,
     occurrence: Stored<Occurrence>,
     part: Part,
     report: Report,
@@ -333,37 +336,38 @@ export class WorkOrders {
       ...report,
       closed: report.schedule >= 100 ? 3 : undefined,
       updateTime: this.occurrences.time,
-      reports: [...earlier, { ...report, by: me, at: this.occurrences.time }],
+      reports: [...earlier, { ...report, by: myId, at: this.occurrences.time }],
     })
     if (report.schedule >= 100 && part.closed !== 3)
-      this.tell(me, occurrence.createId, 3, occurrence, part.principal)
+      this.notify(myId, occurrence.createId, 3, occurrence, part.principal)
   }
 
-  /** `isAgain`: the user has changed the scores before they heard that they are saved. */
-  score(me: string, partId: string, scores: Scores, isAgain = false) {
-    const { occurrence, part } = isAgain ? this.findPart(me, partId) : this.allowPart(me, partId, 'checkmark')
+  score(myId: string, partId: string, scores: Scores, isResubmit = false) {
+    const { occurrence, part } = isResubmit
+      ? this.findPart(myId, partId)
+      : this.findAllowedPart(myId, partId, 'checkmark')
     this.changePart(occurrence, part, { closed: 4, scores })
-    if (isAgain) return
-    this.tell(me, part.principal, 4, occurrence, part.principal)
+    if (isResubmit) return
+    this.notify(myId, part.principal, 4, occurrence, part.principal)
   }
 
-  cancel(me: string, partId: string) {
-    const { occurrence, part } = this.allowPart(me, partId, 'cancelWordOrder')
+  cancel(myId: string, partId: string) {
+    const { occurrence, part } = this.findAllowedPart(myId, partId, 'cancelWordOrder')
     this.changePart(occurrence, part, { closed: 5 })
-    this.tell(me, part.principal, 1, occurrence, part.principal)
+    this.notify(myId, part.principal, 1, occurrence, part.principal)
   }
 
-  /** Tells someone in the chat what the user has done with a principal's part. */
-  private tell(
-    me: string,
+  /** Notifies somebody of what the user has done with an assignee's part. */
+  private notify(
+    myId: string,
     userId: string,
     sendType: SendType,
     { id, title, createId }: Stored<Occurrence>,
     principal: string,
   ) {
-    if (userId === me) return
+    if (userId === myId) return
     const record = { title, workOrderDetailId: id, initiator: createId, principal, sendType }
-    this.services.chat.notify({ to: userId, from: me, description: 'workOrder', data: record })
+    this.services.chat.notify({ to: userId, from: myId, description: 'workOrder', data: record })
   }
 
   private changePart(occurrence: Stored<Occurrence>, changed: Part, changes: Partial<Part>) {

@@ -65,11 +65,11 @@ it.each([
   expect(sent).toEqual([request])
 })
 
-it('signs nobody in as a guest unless the build names one', async () => {
+it('signs in as a guest only if the build has a guest account', async () => {
   expect(await defaultLogin()).toBeUndefined()
   expect(sent).toEqual([])
 })
 
-it('answers through a callback too', async () => {
+it('passes the data of a response to the callback', async () => {
   expect(await new Promise(success => http.get('/attendance/clock/count', {}, success))).toBe('found')
 })

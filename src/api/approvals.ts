@@ -15,22 +15,21 @@ export const getExamTemplate = (filter?: object) =>
 /** The fields of a template's own form, by its `workflowTitleId`. */
 export const getTemplateForm = (titleId: Id) =>
   get<{ workflowTemplateFields: TemplateField[] }>(path('/workflow/template/v1/getInfoTitleById', titleId))
-/** Who decides, one after the other. */
+/** The steps of a template with their approvers, in order. */
 export const getTemplateFlow = (templateId: Id) =>
   get<{ workflowNodeTemplates: NodeTemplate[] }>(
     path('/workflow/template/v1/getInfoByTemplateIdOnAction', templateId),
   )
-/** The to-do that comes with a node; null when none does. */
+/** Returns the template of the to-do that the approver can create after passing a step, or null. */
 export const getWorkflowTemplate = (nodeTemplateId: Id) =>
   get<TodoTemplate | null>(path('/workflow/template/v1/workflowAgencyjobByTemplateId', nodeTemplateId))
 export const getExamineType = () => get<{ id: string; name: string }[]>('/audit/v1/getApplyTypeList')
 
-/** The answer is the approval's id. */
+/** Returns the approval's id. */
 export const createWorkflow = (approval: object) => post<string>('/workflow/v1/addWorkflow', approval)
 export const getExamineList = (query: object) => get<Page<ApprovalSummary>>('/workflow/v1/list', query)
 export const getExamDetails = (query: { workflowId: Id }) =>
   get<WorkflowDetails>('/workflow/v1/getWorkflowByWorkflowId', query)
-/** The current approver passes or rejects. */
 export const examStatusChange = (decision: object) => put('/workflow/v1/updWorkflowStaus', decision)
 export const workflowFinish = (progress: object) =>
   put('/workflow/v1/updWorkflowCompletionProgress', progress)

@@ -1,5 +1,5 @@
 import type {
-  AskedCard,
+  RequestedMakeupCard,
   AttendanceStatistics,
   CardRule,
   CheckinRecordVo,
@@ -13,7 +13,7 @@ import type {
 import type { Id, Page } from './records/common'
 import { get, path, post } from './request'
 
-/** The shifts and the clock-in rule of a day. */
+/** The user's shift on a day, the places for clocking in, and the limits for adding missed clock-ins. */
 export const getClockInRule = (date: string) =>
   get<ClockInRule>(path('/attendanceNew/checkinRecord/getComprehensiveRule', date))
 export const getClockInLog = (query: { attendanceDate: string; userId: Id }) =>
@@ -29,7 +29,6 @@ export const getPersonalAttendanceRecord = (query: {
   timeType: 2
   userId: Id
 }) => get<PersonalAttendanceRecordVo[]>('/attendanceNew/checkinRecord/getPersonalAttendanceRecord', query)
-/** Of a day, a period or a month. */
 export const personalAttendanceStatistics = (
   query: { userId: Id } & (
     | { timeType: 1; date: string }
@@ -40,9 +39,9 @@ export const personalAttendanceStatistics = (
 
 export const getCardRule = (userId: Id) =>
   get<CardRule | null>(path('/attendanceNew/rule/findByUserId', userId))
-/** The makeup cards of a user in a month ("YYYY-MM"). */
+/** Approved and pending requests to add missed clock-ins and clock-outs, by month ("YYYY-MM"). */
 export const cardReplacement = (query: { month: string; userId: Id }) =>
-  get<AskedCard[]>('/attendanceNew/rule/attendanceRecordManager', query)
+  get<RequestedMakeupCard[]>('/attendanceNew/rule/attendanceRecordManager', query)
 
 export const getHolidayDalance = (query: { userId: Id; year: string; pageNum: number; pageSize: number }) =>
   get<{ data: Page<HolidayBalance> }>('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', query)

@@ -4,10 +4,9 @@ import { get, path, post, put, request } from './request'
 
 export const getOssFileList = (query: object) => get<unknown, CloudFile>('/system/list/list', query)
 export const addCloudList = (folder: object) => post<CloudFile>('/system/list/addDir', folder)
-/** The `pkid` of a conversation's folder; empty when it has none. */
+/** Returns the `pkid` of a conversation's folder, or an empty text if it has none. */
 export const getIsHaveList = (query: { cooperateType: 1 | 2; userCode: string }) =>
   get<Id | ''>('/system/list/queryCooperateList', query)
-/** Lists an uploaded file in the drive. */
 export const uploadFileCloud = (file: object, { quiet = false } = {}) =>
   request<CloudFile>({ url: '/system/list/addFile', method: 'POST', data: file, quiet })
 export const addCloudFile = (file: object) =>
@@ -20,14 +19,14 @@ export const moveFile = (file: { pkid: Id; listType: number; parentPkid: Id }) =
 /** Copies a file into a conversation's folder. */
 export const copyFile = (query: object) =>
   request<CloudFile>({ url: '/system/list/copyFile', data: query, writes: true })
-/** Moves files into the recycle bin. `editCloudFile` with `status` 1 brings one back. */
+/** Moves files to the recycle bin. `editCloudFile` with `status` 1 restores a file. */
 export const setFileRecycle = (ids: Id | Id[]) => post(path('/system/list/recover', ids))
 
-/** Tells the server that a file is being opened. The user hears nothing of a failure. */
+/** Tells the server that the user opens a file. */
 export const lookFile = (pkid: Id) => request({ url: path('/system/list/lookFile', pkid), quiet: true })
-/** null: the check failed, -1: no right to operate, 5: no right to view. */
+/** 0: the user can open the file. -1 and 5: no permission. null: no such file. */
 export const isAuth = (query: { pkid: Id }) => get<number | null>('/oss/auth/getAuth', query)
-/** The address of the online editor or viewer. */
+/** Returns a one-time address of a web page with the file. */
 export const onlineEditFile = (query: { fileType: string; fileid: Id; fileAuth: 0 | 1 }) =>
   get<string>('/system/list/editFile', query)
 

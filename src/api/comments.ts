@@ -2,7 +2,6 @@ import type { CommentItem, CommentReplyForm } from './records/comments'
 import type { Id } from './records/common'
 import { del, get, path, post } from './request'
 
-/** Comments of any business record. */
 export const getCommentList = (businessId: Id) =>
   get<CommentItem[]>(path('/comment/v1/getInfoBybusinessId', businessId))
 export const commentReply = (comment: CommentReplyForm) => post('/comment/v1/reply', comment)

@@ -25,10 +25,9 @@ import type { FoundUser } from './records/people'
 import { getJobPersonnelList } from './people'
 import { del, get, path, post, put, request } from './request'
 
-/** Creating and changing a record is one endpoint: without an id it is created. */
+/** Most endpoints that save a record create it if it has no id. */
 
 export const getCustomerList = (form: object) => post<Page<CrmCustomer>>('/customer/v1/customerPage', form)
-/** Their ids and names. */
 export const getAllCustomerList = () =>
   get<Pick<CrmCustomer, 'customerId' | 'customerName'>[]>('/customer/v1/customerlist')
 export const getCustomerInfo = (customerId: Id) =>
@@ -36,13 +35,13 @@ export const getCustomerInfo = (customerId: Id) =>
 export const addCustomer = (customer: object) => put<string>('/customer/v1/customerAddOrUpd', customer)
 export const customerStatusChange = (audit: CrmAudit & { customerId: Id }) =>
   put('/customer/v1/statusChange', audit)
-/** Hands customers over to another person. */
+/** Makes another person responsible for a customer. */
 export const customerChange = (change: object) => put('/customer/v1/customerChange', change)
 export const customerBadge = () => get<CrmBadge[]>('/customer/v1/countTip')
-/** Moves a customer into the public pool. */
+/** Moves a customer to the public pool, where colleagues can take it. */
 export const publicPoolTrans = (customerId: Id) =>
   request({ url: path('/customer/v1/publicPoolTrans', customerId), writes: true })
-/** Takes a customer from the public pool. */
+/** Makes the user responsible for a customer from the public pool. */
 export const collecting = (customerId: Id) =>
   request({ url: path('/customer/v1/publicPoolCollection', customerId), writes: true })
 export const getSource = () => get<CustomerSource[]>('/tCustomerSource/getTCustomerSource')
@@ -66,9 +65,9 @@ export const delRecord = (recordId: Id) => del(path('/customerFollowRecord/delet
 export const visitList = (form: object) => post<Page<CrmVisit>>('/visitingRecord/pageList', form)
 export const getVisitInfo = (visitId: Id) =>
   get<CrmVisit>(path('/visitingRecord/visitingRecordDetail', visitId))
-/** The answer is the visit's id. */
+/** Returns the visit's id. */
 export const addVisit = (visit: object) => put<string>('/visitingRecord/addOrUpd', visit)
-/** A companion answers the invitation. */
+/** Accepts or declines the invitation to join a visit. */
 export const visitConfirm = (answer: object) => post('/visitingRecord/peersConfirm', answer)
 
 // Contracts
@@ -111,10 +110,9 @@ export const getOrderPlatform = () => get<{ id: number; name: string }[]>('/orde
 export const collectionPlanAddOrUpd = (plan: object) => put('/order/collectionPlanAddOrUpd', plan)
 export const getPaymentPlanList = (orderId: Id) =>
   get<{ data: CrmPaymentPlan }>(path('/order/collectionPlanFlowSelect', orderId))
-/** Records a payment. */
 export const paymentPlanUpdate = (payment: object) => put('/order/collectionPlanFlowSubmit', payment)
 
-// Products and the customers' interest in them
+// Products, and customers' interest in them
 
 export const getProductList = (form: object) => post<{ data: Page<CrmPackage> }>('/product/pageProduct', form)
 export const productById = (productId: Id) => get<CrmProduct>(path('/product/productById', productId))
@@ -131,14 +129,14 @@ export const getOrderCount = (query: object) => get<OrderStatistics>('/report/ge
 export const getContractCount = (query: object) => get<StatusStatistics>('/report/getContractCount', query)
 export const getQuotation = (query: object) => get<StatusStatistics>('/report/getQuotation', query)
 
-// Of the account
+// Account
 
 export const getMyLevelUser = getJobPersonnelList
-/** The users of the signed-in user's shares. */
+/** Visitors whose contact in the company is the signed-in user. */
 export const getShareList = (query?: object) => get<FoundUser[]>('/myShareUser', query)
 export const getTarnCode = () =>
   get<unknown, { configValue: string }>(
     '/sys/params/v1/list?pageNum=1&pageSize=10&configName=QDXV&configKey=',
   )
-/** Deletes the signed-in user's account. */
+/** Closes the signed-in user's account. */
 export const logoutDelete = () => del('/sys/monitor/v1/online/logoutAndDel')

@@ -2,9 +2,6 @@ import { ref } from 'vue'
 import { localGet } from '@/platform/storage'
 import type { SessionRecord } from './records/session'
 
-/**
- * The session of this window. Pages read and change it through `useSignedIn`; requests and the page stack, which
- * lie below the stores, look here.
- */
+/** Not in a store, since the stores import modules that need the session. */
 export const sessionToken = ref(localGet<string>('token') ?? '')
 export const sessionRecord = ref(localGet<SessionRecord>('base') ?? null)

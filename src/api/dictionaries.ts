@@ -10,6 +10,6 @@ export const getFlowType = (query: { dictType: string }) =>
   get<DictionaryEntry[]>('/system/dict/data/infoList', query)
 export const getPlanType = getFlowType
 
-/** The answer is `ParcelTracking` as JSON text. */
+/** Returns `ParcelTracking` as JSON text. */
 export const getExpressData = (parcel: ParcelQuery) =>
   post<string>('/system/dict/data/expressInquiry', parcel)

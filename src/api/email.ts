@@ -14,7 +14,7 @@ export const getEmailAccountList = () =>
   get<Pick<EmailAccount, 'id' | 'emailAddress'>[]>('/email/emailUser/userCombo')
 export const getUserEmailAccountList = (query: object) =>
   get<Page<EmailAccount>>('/email/emailUser/list', query)
-/** The accounts that this user can send from. */
+/** Accounts from which the user can send mails. */
 export const getUserEmailList = (query: { id: Id }) => get<EmailAccount[]>('/email/emailUser/userList', query)
 export const getEmailAccountInfo = (accountId: Id) => get<EmailAccount>(path('/email/emailUser', accountId))
 export const addEmailAccount = (account: object, method: 'POST' | 'PUT' = 'POST') =>
@@ -24,7 +24,7 @@ export const getEmailContacts = () => get<EmailContacts>('/email/emailUser/liais
 
 export const getInboxList = (query: object) => get<Page<EmailRow>>('/email/emailBox/list', query)
 export const getEmailInfo = (mailId: Id) => get<EmailInfo>(path('/email/emailBox', mailId))
-/** Sends a mail or keeps it as a draft. */
+/** Sends a mail or saves it as a draft. */
 export const sendEmail = (mail: object) => post<SavedMail>('/email/emailBox', mail)
 /** Marks a mail as read, or enables or disables an account. */
 export const emailStatusChange = (change: { id: Id; readed: 1 } | { id: Id; status: 0 | 1 }) =>

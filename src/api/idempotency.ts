@@ -1,7 +1,7 @@
 import { getPageValues, savePageValue } from '@/platform/pageStorage'
 import { randomId } from '@/platform/randomId'
 
-/** A request without a response so far. It is stored with these names. */
+/** A request without a response. Stored on the phone, so the fields can't be renamed. */
 interface Unanswered {
   area: string
   /** The idempotency key. */
@@ -14,7 +14,7 @@ interface Unanswered {
 /** How long a retry gets the same key, in ms. The server stores its responses for longer. */
 const retryPeriod = 3600_000
 
-/** Survives a reload, as forms do: tapping "确定" again must not save twice. */
+/** Requests without a response. Stored, since a form that survives a reload must not be saved twice. */
 const unanswered = new Map(
   ((getPageValues('app').unanswered as [string, Unanswered][] | undefined) ?? []).map(([request, stored]) => [
     request,
@@ -25,18 +25,18 @@ const save = () => savePageValue('app', 'unanswered', [...unanswered])
 
 /** Requests are stored as hashes, since some have a password. */
 function hash(text: string) {
-  let [one, other] = [0x811c9dc5, 0x9747b28c]
+  let [first, second] = [0x811c9dc5, 0x9747b28c]
   for (let index = 0; index < text.length; index++) {
-    one = Math.imul(one ^ text.charCodeAt(index), 0x01000193)
-    other = Math.imul(other ^ text.charCodeAt(index), 0x5bd1e995)
-    other ^= other >>> 15
+    first = Math.imul(first ^ text.charCodeAt(index), 0x01000193)
+    second = Math.imul(second ^ text.charCodeAt(index), 0x5bd1e995)
+    second ^= second >>> 15
   }
-  return `${one} ${other}`
+  return `${first} ${second}`
 }
 
 const latestOfArea = new Map<string, Unanswered>()
 
-/** Times of submits always rise, even if the phone sets its clock back. */
+/** Each submit gets a later time than the one before, even if the phone sets its clock back. */
 let lastSubmit = (getPageValues('app').lastTap as number | undefined) ?? 0
 function nextSubmitTime() {
   lastSubmit = Math.max(Date.now(), lastSubmit + 1)
@@ -46,13 +46,13 @@ function nextSubmitTime() {
 
 /**
  * Forms that are being saved, with the number of requests that each has sent to an address. New requests belong to
- * the last one. The others wait for a response.
+ * the last form.
  */
 const submittedForms: { id: string; sentAt: number; requestCounts: Map<string, number> }[] = []
 
 /**
- * Call this before a request, and the returned function after its response: further requests then belong to the same
- * form again, even if another form was submitted in the meantime.
+ * Remembers the form that sends a request. Call the returned function after the response, so that the form's next
+ * requests belong to it, even if another form was submitted in the meantime.
  */
 export function captureForm() {
   const form = submittedForms.at(-1)
@@ -63,8 +63,8 @@ export function captureForm() {
 }
 
 /**
- * Saves a form. Its requests keep their idempotency keys until all of them have succeeded, even if the user edits the
- * form and submits it again: the server then changes the record that it has saved, and adds no second one.
+ * Saves a form. Callers keep the `id` until this succeeds: if a response was lost and the user submits the form
+ * again, even with changes, the server then updates the saved record.
  */
 export async function submitForm<Answer>(id: string, save: () => Promise<Answer>) {
   const form = { id, sentAt: nextSubmitTime(), requestCounts: new Map<string, number>() }
@@ -76,11 +76,14 @@ export async function submitForm<Answer>(id: string, save: () => Promise<Answer>
   }
 }
 
-/** Keys of forms that were closed without a response and filled in again alike, by address and key of the new form. */
+/**
+ * Idempotency keys of forms that were closed without a response, for forms filled in again with the same content. By
+ * address and new key.
+ */
 const reusedKeys = new Map<string, string>()
 
-/** The key has a number, since a form may send several requests to one address. */
-function formKey(address: string) {
+/** Numbers the requests of the current form to an address, since each needs a key of its own. */
+function nextFormRequest(address: string) {
   const form = submittedForms.at(-1)
   if (!form) return
   const count = (form.requestCounts.get(address) ?? 0) + 1
@@ -89,9 +92,9 @@ function formKey(address: string) {
 }
 
 /**
- * Gives a request that changes something an idempotency key. Retries get the same key until a response has arrived,
- * so that the server runs the request once, whether its response was lost or the user tapped twice. `areaName` names
- * the user and the part of the app.
+ * Returns the idempotency key for a request that changes something. Retries get the same key until a response
+ * arrives: the server runs the request once, even if its response was lost or the user tapped twice. `areaName` names
+ * the session and the part of the app.
  */
 export function trackRequest(
   areaName: string,
@@ -101,21 +104,23 @@ export function trackRequest(
   { isOfForm = true } = {},
 ) {
   const [area, request] = [areaName, `${areaName} ${address} ${content}`].map(hash)
-  const ofForm = isOfForm ? formKey(address) : undefined
-  const known = unanswered.get(request)
-  const isRetry = !!known && (known.underWay > 0 || known.since > Date.now() - retryPeriod)
-  const formRequest = `${address} ${ofForm?.key}`
-  if (isRetry && ofForm) reusedKeys.set(formRequest, known.mark)
-  const key = reusedKeys.get(formRequest) ?? ofForm?.key
-  const pending = isRetry ? known : { area, mark: key ?? randomId(), since: Date.now(), underWay: 0 }
+  const formRequest = isOfForm ? nextFormRequest(address) : undefined
+  const previous = unanswered.get(request)
+  const isRetry = !!previous && (previous.underWay > 0 || previous.since > Date.now() - retryPeriod)
+  const addressAndKey = `${address} ${formRequest?.key}`
+  if (isRetry && formRequest) reusedKeys.set(addressAndKey, previous.mark)
+  const key = reusedKeys.get(addressAndKey) ?? formRequest?.key
+  const pending = isRetry ? previous : { area, mark: key ?? randomId(), since: Date.now(), underWay: 0 }
   unanswered.set(request, pending)
   latestOfArea.set(area, pending)
 
   return {
     key: pending.mark,
-    /** For forms it also says whether the content has changed since the last attempt, and which version is newer. */
-    header: ofForm ? [pending.mark, hash(content).replace(' ', '_'), ofForm.sentAt].join(';') : pending.mark,
-    /** Whether a later request of the area was sent: a retry could undo what that one has changed. */
+    /** Forms add a hash of the content and the time of the submit, so that the server knows the latest version. */
+    header: formRequest
+      ? [pending.mark, hash(content).replace(' ', '_'), formRequest.sentAt].join(';')
+      : pending.mark,
+    /** Whether the same part of the app has sent a later request, whose changes a retry could undo. */
     isSuperseded: () => latestOfArea.get(area) !== pending,
     begin() {
       pending.underWay++
@@ -124,11 +129,11 @@ export function trackRequest(
     end(isAnswered: boolean) {
       pending.underWay--
       if (!isAnswered) return
-      // Earlier requests of the area are not retried after this one. If a user stars a record (without a response),
-      // unstars it and stars it again, the last request needs a key of its own. So do earlier versions of a form.
-      for (const [hashed, other] of unanswered)
+      // Forgets earlier requests of this part of the app: if a user stars a record (without a response), unstars it
+      // and stars it again, the last request needs a new key. A form that gets an earlier text again needs one too.
+      for (const [requestHash, other] of unanswered)
         if (other.mark === pending.mark || (!isRetry && other.area === area && !other.underWay))
-          unanswered.delete(hashed)
+          unanswered.delete(requestHash)
       save()
     },
   }

@@ -12,15 +12,15 @@ import type {
 import { del, get, path, post, put, request } from './request'
 
 /**
- * Loads an article, and tells the server for how many seconds the user has read it since the last time. `quiet` is
- * for a reader who leaves; `sharing` asks for those whom it was written for, too.
+ * Returns a function that loads an article and reports how many seconds the user has read it since the last call.
+ * `quiet`: the user closes the article. `sharing`: also loads who was chosen as a reader.
  */
-export const articleFrom =
+export const articleLoader =
   <Record>(address: string) =>
   (id: Id, seconds: Id = 0, { quiet = false, sharing = false } = {}) =>
     request<Record>({
       url: path(address, id, seconds),
-      // Whoever leaves reads no answer: the server sends none.
+      // With `leaves`, the server only stores the reading time and sends no article.
       data: quiet ? { leaves: true } : sharing ? { sharing } : undefined,
       writes: Number(seconds) > 0,
       quiet,
@@ -33,11 +33,11 @@ export const knowledgeTypeSearch = (type: { typeName: string }) =>
 export const knowledgeTitleSearch = (form: object) => post<string[]>('/repository/v2/getTitleList', form)
 export const getKnowledgeList = (form: object) =>
   post<Page<KnowledgeArticle> & { unreadCount: number }>('/repository/v2/queryList', form)
-export const getKnowledgeDetails = articleFrom<KnowledgeArticle>('/repository/v2/getInfoById')
-/** Earlier texts of an article, the latest first. */
+export const getKnowledgeDetails = articleLoader<KnowledgeArticle>('/repository/v2/getInfoById')
+/** The article's versions that the user may read, latest first. */
 export const getKnowledgeLog = (id: Id) =>
   get<ArticleRevision[]>(path('/repository/v2/getHisByRepositoryId', id))
-/** `isPermissions` has one bit for each right. */
+/** `isPermissions` has one bit for each permission. */
 export const getKnowledgeQueryPermissions = () =>
   get<{ isPermissions?: number }>('/knowledge-base/v1/queryPermissions')
 
@@ -55,19 +55,19 @@ export const getMyReleaseList = (form: object) =>
   post<Page<KnowledgeArticle>>('/repository/v2/pageMyPost', form)
 export const getMyReleaseTotal = () => get<OwnArticleCounts>('/repository/v2/myPostTotal')
 
-/** `round` is that of the article which the auditor has read: it may have changed since. */
+/** `round` is the version that the auditor has read. Decisions on an older one are refused. */
 export const auditPassApi = (id: Id, round?: number) => put(path('/repository/v2/pass', id), { round })
 export const auditRejectApi = (audit: { repositoryId: Id; auditRemark: string; round?: number }) =>
   post('/repository/v2/reject', audit)
 export const queryAuditInfoListApi = (form: object) =>
   post<KnowledgeArticle[]>('/repository/v2/repositoryAuditRecord', form)
 
-// Likes and collections answer the new count.
+// Adding or removing a like or a favourite returns the new count.
 
 export const knowledgeCollect = (id: Id) => post<number>(path('/repository/v2/addCollect', id))
 export const knowledgeUncollect = (id: Id) => del<number>(path('/repository/v2/cancelCollect', id))
 export const getCollectUserList = (id: Id) => get<Viewer[]>(path('/repository/v2/collectUserInfo', id))
-/** `type` 2: of the knowledge base, 3: of the university. */
+/** `type` is 2 for articles of the knowledge base, 3 for lessons. */
 export const knowledgeLike = (like: { type: 2 | 3; businessId: Id; userId: Id }) =>
   post<number>('/like/v1/clickop', like)
 export const knowledgeUnlike = (articleId: Id) => del<number>(path('/like/v1/unlike', articleId))
@@ -84,4 +84,4 @@ export const getMySpaceNameTypeSearch = (type: { typeName: string; spaceId: Id }
   post<SpaceType[]>('/smarkSpace/repositoryTypeByName', type)
 export const addSpaceKnowledge = (article: object) => post<string>('/smarkSpace/addRepository', article)
 export const editSpaceKnowledge = (article: object) => put<string>('/smarkSpace/updRepository', article)
-export const getSpaceKnowledgeDetails = articleFrom<SpaceArticle>('/smarkSpace/getInfoById')
+export const getSpaceKnowledgeDetails = articleLoader<SpaceArticle>('/smarkSpace/getInfoById')

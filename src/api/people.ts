@@ -12,7 +12,6 @@ import { del, get, path, post } from './request'
 export const getOrganizing = () => get<OrganizationNode[]>('/todos/v1/organizing')
 export const getDeptList = () => get<DepartmentNode[]>('/sys/department/v1/list')
 
-/** Other than most pages of a list, this one says `count` for its total. */
 export const getAllUserList = (form: object) =>
   post<Page<FoundUser> & { count: number }>('/sys/user/v1/getAllUserList', form)
 export const getUserInfo = (userCode: string) => get<UserInfo>(path('/sys/user/v1/getUserByCode', userCode))

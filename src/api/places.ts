@@ -7,7 +7,7 @@ interface Point {
 }
 
 export const getAddress = (point: Point) => get<Address>('/places/address', point)
-/** The point itself with its address, then what lies around it. */
+/** The point itself with its address, then places around it. */
 export const getPlacesNear = (point: Point) => get<NamedPlace[]>('/places/near', point)
-/** Places whose name or address has the text, those near the point first. */
+/** Finds places by name or address, preferably near the point. */
 export const findPlaces = (query: Point & { text: string }) => get<NamedPlace[]>('/places/search', query)

@@ -17,7 +17,7 @@ export const editProject = (project: object) => put('/target-plan/v1/updTargetPl
 export const getProjectDetails = (planId: Id) =>
   get<ProjectPlan>(path('/target-plan/v1/getTargetPlanInfo', planId))
 export const getTargetInfo = getProjectDetails
-/** The address of the page with a plan that is a sheet. It holds for one use. */
+/** Returns a one-time address of a web page with the project's spreadsheet. */
 export const getProjectSheet = (planId: Id) => get<string>(path('/target-plan/v1/getSheetPage', planId))
 /** Passes (`status` 2), rejects (3) or cancels (5) a project. */
 export const updataPrject = (change: { targetPlanId: Id; status: number; describe: string; round: number }) =>

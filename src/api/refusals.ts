@@ -1,37 +1,37 @@
 let listener: (() => void) | undefined
-/** Whoever wants to hear that the server refuses the request being made. */
+/** The listener of the running `withRefusal`. A request calls it if the server refuses the request. */
 export const refusalListener = () => listener
 
-/** For a request that goes out after a pause: whoever listens now hears of its refusal too. */
-export function withSameListener<Result>(action: () => Result) {
-  const former = listener
+/** Binds an action to the current refusal listener, for requests that are sent after an `await`. */
+export function bindRefusalListener<Result>(action: () => Result) {
+  const boundListener = listener
   return () => {
-    const other = listener
-    listener = former
+    const currentListener = listener
+    listener = boundListener
     try {
       return action()
     } finally {
-      listener = other
+      listener = currentListener
     }
   }
 }
 
 /**
- * Runs an action, and tells apart why it yields nothing: `refused` when the server said no to the request it began
- * with, so that the same again won't help; a lost line or a fault of the server may be over the next time.
+ * Runs an action and returns its result. `refused`: the server has refused a request that the action sent before its
+ * first `await`, so a retry won't help. Connection and server errors don't count.
  */
 export async function withRefusal<T>(action: () => Promise<T>) {
   let refused = false
-  const outer = listener
+  const outerListener = listener
   listener = () => {
     refused = true
-    outer?.()
+    outerListener?.()
   }
   let running
   try {
     running = action()
   } finally {
-    listener = outer
+    listener = outerListener
   }
   return { answer: await running, refused }
 }

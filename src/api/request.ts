@@ -4,7 +4,7 @@ import { sessionToken } from './currentSession'
 import { refusalListener } from './refusals'
 import { captureForm, trackRequest } from './idempotency'
 
-/** Every answer of the server. 1000 is success; 1002 and 1004 mean that the session is over. */
+/** Response of the company server. `code` 1000: success, 1002 and 1004: the session has ended. */
 export interface ServerResponse<Data = unknown, Row = unknown> {
   code: number
   msg: string
@@ -19,36 +19,35 @@ export interface RequestDescription {
   url?: string
   method?: string
   data?: unknown
-  /** "json" reads the answer as JSON, anything else leaves it as text. */
+  /** "json" parses the response as JSON. With any other value it stays text. */
   dataType?: string
   contentType?: 'formData'
   baseUrl?: string
-  /** The user hears nothing of a failure. */
+  /** Errors aren't shown, and changes aren't retried. */
   quiet?: boolean
-  /** Says of a GET that it changes something. */
+  /** Set for a GET that changes data. */
   writes?: boolean
-  /** Milliseconds to wait for an answer. A change then goes out again. */
+  /** In ms. Without it, changes that time out aren't retried. */
   timeout?: number
-  /** Arrives even if the page closes meanwhile. */
   keepalive?: boolean
 }
 
-/** What the app hears of requests that went wrong: it tells the user, and ends a session that is over. */
+/** Events of failed requests. Their listeners show the errors and end the session. */
 export const requestEvents = mitt<{
-  /** Texts for the user, one after the other. */
+  /** Texts to show one after the other. */
   failed: string[]
-  /** The server said no to a change. */
+  /** The server has refused a change. */
   refused: void
   sessionOver: { token: string; text?: string }
 }>()
 
-const noAnswer = '网络错误，请重试！'
+const networkErrorText = '网络错误，请重试！'
 
-/** Milliseconds before a change that got no answer goes out again. Its mark has the server do it once. */
-const pauses = [1000, 3000]
+/** Delays before retries, in ms. Idempotency keys keep the server from running a change twice. */
+const retryDelays = [1000, 3000]
 
-/** A field without a value is left out; a list travels joined by ",". */
-function formEncoded(data: unknown) {
+/** Leaves out fields without a value, and joins lists by ",". */
+function encodeForm(data: unknown) {
   const fields = Object.entries((data ?? {}) as Fields).filter(
     ([, value]) => value !== undefined && value !== null,
   )
@@ -63,34 +62,33 @@ export function parse<T>(text: string) {
   }
 }
 
-const never = new Promise<never>(() => {})
+const neverSettles = new Promise<never>(() => {})
 
 /**
- * Sends one request. Yields the whole answer, or nothing after a failure that the user was told of.
- * When the session is over it never settles: the sign-in page opens instead, or another session has begun
- * and must hear nothing of the former one.
+ * Sends a request. Returns the whole response, or nothing after an error. Never settles after the end of the session,
+ * since the next session must not get old responses.
  */
 export async function request<Data = unknown, Row = unknown>(
   description: RequestDescription = {},
 ): Promise<ServerResponse<Data, Row> | undefined> {
-  const { url = '', data, dataType = 'json', contentType, quiet, timeout: patience, keepalive } = description
+  const { url = '', data, dataType = 'json', contentType, quiet, timeout, keepalive } = description
   const { baseUrl = serverConfig.apiBaseUrl } = description
   const method = (description.method ?? 'GET').toUpperCase()
   const isGet = method === 'GET'
   const isForm = contentType === 'formData'
-  const query = isGet ? formEncoded(data) : ''
+  const query = isGet ? encodeForm(data) : ''
   const writes = !isGet || !!description.writes
-  const content = isGet ? undefined : isForm ? formEncoded(data) : JSON.stringify(data ?? {})
-  const isOurs = baseUrl === serverConfig.apiBaseUrl
+  const content = isGet ? undefined : isForm ? encodeForm(data) : JSON.stringify(data ?? {})
+  const isCompanyServer = baseUrl === serverConfig.apiBaseUrl
   const token = sessionToken.value
   const listener = refusalListener()
   const restoreForm = captureForm()
-  const refused = () => {
+  const onRefused = () => {
     listener?.()
     if (writes) requestEvents.emit('refused')
   }
   const tracked =
-    writes && isOurs
+    writes && isCompanyServer
       ? trackRequest(`${token} ${url.split('/')[1]}`, `${method} ${url}`, content ?? query, {
           isOfForm: !quiet,
         })
@@ -107,12 +105,12 @@ export async function request<Data = unknown, Row = unknown>(
           ...(tracked && { 'Idempotency-Key': tracked.header }),
         },
         body: content,
-        signal: AbortSignal.timeout(patience ?? networkTimeout),
+        signal: AbortSignal.timeout(timeout ?? networkTimeout),
         keepalive,
       })
       const text = await response.text()
       const body = dataType === 'json' ? parse<ServerResponse<Data, Row>>(text) : (text as never)
-      // A page of a proxy says nothing of what the server did.
+      // An error page of a proxy doesn't tell whether the server has run the request.
       tracked?.end(!!body)
       return { body }
     } catch (error) {
@@ -123,36 +121,37 @@ export async function request<Data = unknown, Row = unknown>(
   }
 
   let { body, error } = await send()
-  // Before the sign-in a captcha holds once. Whoever asks quietly asks again.
-  for (const pause of tracked && token && !quiet ? pauses : []) {
-    // Old browsers call a timeout an `AbortError`.
-    if (body || (error instanceof DOMException && !patience)) break
-    await new Promise(resolve => setTimeout(resolve, pause))
+  // Requests without a session aren't retried, since a captcha is valid once. Callers decide whether to retry quiet
+  // ones.
+  for (const delay of tracked && token && !quiet ? retryDelays : []) {
+    // Timeouts are a `TimeoutError`, in old browsers an `AbortError`.
+    if (body || (error instanceof DOMException && !timeout)) break
+    await new Promise(resolve => setTimeout(resolve, delay))
     if (sessionToken.value !== token || tracked?.isSuperseded()) break
     ;({ body, error } = await send())
   }
   if (!quiet) restoreForm()
   if (error && sessionToken.value === token) {
-    if (!quiet) requestEvents.emit('failed', ['网络异常', noAnswer])
+    if (!quiet) requestEvents.emit('failed', ['网络异常', networkErrorText])
     return
   }
-  return judged(body, token, { refused, quiet })
+  return checkResponse(body, token, { onRefused, quiet })
 }
 
-/** The answer to a request of this session, if it is a success. Else the user is told, or the session ends. */
-export async function judged<Answer extends Pick<ServerResponse, 'code' | 'msg'>>(
+/** Returns a successful response. Otherwise shows the error (unless `quiet` is set) or ends the session. */
+export async function checkResponse<Answer extends Pick<ServerResponse, 'code' | 'msg'>>(
   body: Answer | null,
   token: string,
-  { refused, quiet }: { refused?: () => void; quiet?: boolean } = {},
+  { onRefused, quiet }: { onRefused?: () => void; quiet?: boolean } = {},
 ): Promise<Answer | undefined> {
-  if (sessionToken.value !== token) return never
+  if (sessionToken.value !== token) return neverSettles
   if (body && String(body.code) === '1000') return body
   if (body?.code === 1002 || body?.code === 1004) {
     requestEvents.emit('sessionOver', { token, text: body.msg })
-    return never
+    return neverSettles
   }
-  if (body?.code === 1001) refused?.()
-  if (!quiet) requestEvents.emit('failed', [body?.msg || noAnswer])
+  if (body?.code === 1001) onRefused?.()
+  if (!quiet) requestEvents.emit('failed', [body?.msg || networkErrorText])
 }
 
 export const get = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>
@@ -171,21 +170,25 @@ export const put = <Data = unknown, Row = unknown>(url: string, data?: unknown) 
 export const del = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>
   request<Data, Row>({ url, data, method: 'DELETE' })
 
-/** Path segments from outside: `path('/comment/v1', id)`. A list becomes one segment joined by ",". */
+/** Appends encoded segments to a path: `path('/comment/v1', id)`. A list becomes one segment, joined by ",". */
 export const path = (base: string, ...segments: unknown[]) =>
   [base, ...segments.map(segment => [segment].flat().map(String).map(encodeURIComponent).join(','))].join('/')
 
-type Callback = (url?: string, data?: unknown, success?: (data: never) => void, failure?: () => void) => void
+type CallbackRequest = (
+  url?: string,
+  data?: unknown,
+  success?: (data: never) => void,
+  failure?: () => void,
+) => void
 
 const withCallbacks =
-  (method: string): Callback =>
+  (method: string): CallbackRequest =>
   (url = '', data, success, failure) => {
     void request({ url, data, method }).then(answer =>
       answer?.code === 1000 ? success?.(answer.data as never) : failure?.(),
     )
   }
 
-/** The same with callbacks in place of promises. */
 export const http = {
   get: withCallbacks('get'),
   post: withCallbacks('post'),

@@ -3,10 +3,10 @@ import type { DictionaryEntry } from './records/dictionaries'
 import type { CodeImage, CompanyChoice, SessionRecord, SmsCode, WeChatSignIn } from './records/session'
 import { get, path, post, request } from './request'
 
-/** The answer is the session token. */
+/** Returns the session token. */
 export const login = (form: object) => post<string>('/login', form)
 
-/** The account of people who open a shared page without one. Yields nothing where none is set. */
+/** Signs in with the guest account, for shared pages. Returns nothing if the app was built without one. */
 export const defaultLogin = async (account: object | undefined = guestAccount) =>
   account && post<string>('/loginDebug', account)
 
@@ -21,13 +21,13 @@ export const firstAppBindPhone = (form: { appOpenid: string; phone: string; uuid
   post<WeChatSignIn>('/weixin/appBindPhone', form)
 export const wxLoginChangeCompany = (company: { clientId: string }) => post<string>('/autoBindLogin', company)
 
-/** The companies in which this phone number has an account. */
+/** The companies to choose from when signing in. Empty if there is only one. */
 export const chckHasMultipleCompany = (phoneNumber: string) =>
   get<CompanyChoice[]>(path('/selectMoreCompany', phoneNumber))
-/** The answer is the token of the new session. */
+/** Returns the token of the new session. */
 export const changeSwitchCompany = (company: { companyId: string }) => post<string>('/switchCompany', company)
 
-/** Signs out: the server forgets the session. It needs no token, so that a phone can say it later. */
+/** Signs out. Needs no token, so that phones that were offline can send it later. */
 export const endSession = (id: string) =>
   request({ url: path('/session', id), method: 'DELETE', quiet: true })
 
@@ -35,9 +35,9 @@ export const getCompany = () => get<CompanyChoice[]>('/system/register/companyLi
 export const register = (form: object) => post('/system/register/register', form)
 export const getRegisterCode = (query: object) => get<SmsCode>('/system/register/getSmsCode', query)
 export const registerCompany = (form: object) => post('/system/user/register', form)
-/** Asks the operator to register a company. */
+/** Asks the server's operator to add a company. */
 export const requestCompany = (form: object) => post('/system/company/request', form)
-/** Answers 1 when the name is taken. */
+/** Returns 1 if the name is taken. */
 export const checkCompanyName = (company: { companyName: string }) =>
   post<number>('/admin/company/v1/checkCompanyCode', company)
 export const getLoginCompanyTypeList = (query: { dictType: string; pageSize?: number; pageNum?: number }) =>

@@ -5,7 +5,7 @@ import { del, get, path, post, request } from './request'
 
 export const addCircle = (circlePost: CirclePostForm) => post('/businessCircle/add', circlePost)
 export const getCircleList = (form: object) => post<Page<CirclePost>>('/businessCircle/queryList', form)
-/** It counts as a view, and `viewTime` more seconds of it. `quiet` is for a reader who leaves. */
+/** Loads a post, and reports the seconds of reading since the last call. `quiet`: the user closes the post. */
 export const getCircleDetail = (id: Id, viewTime = 0, { quiet = false } = {}) =>
   request<CirclePost>({
     url: path('/businessCircle/getDetailById', id),
@@ -16,7 +16,7 @@ export const getCircleDetail = (id: Id, viewTime = 0, { quiet = false } = {}) =>
   })
 export const deleteCircle = (id: Id) => del(path('/businessCircle/delete', id))
 
-// Likes and collections answer the new count.
+// Adding or removing a like or a favourite returns the new count.
 
 export const circleLikeClick = (like: { businessId: Id; userId: Id }) =>
   post<number>('/circleLike/v1/clickop', like)
@@ -27,5 +27,5 @@ export const circleUnCollect = (postId: Id) => del<number>(path('/businessCircle
 export const getCollectUserInfo = (postId: Id) =>
   get<Viewer[]>(path('/businessCircle/collectUserInfo', postId))
 
-/** Tells the server that the user's friends in the chat have changed. */
+/** Tells the server that the user's list of friends in the chat has changed. */
 export const syncFriend = (user: { userId: string }) => post('/config/v1/syncFriend', user)

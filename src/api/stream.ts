@@ -1,58 +1,56 @@
 import { createParser } from 'eventsource-parser'
 import { networkTimeout, serverConfig } from '@/platform/settings'
 import { sessionToken } from './currentSession'
-import { judged, parse, type ServerResponse } from './request'
+import { checkResponse, parse, type ServerResponse } from './request'
 
-/** How a stream ended. */
 export interface StreamEnd {
-  /** The HTTP status; 0 without an answer. */
+  /** The HTTP status, or 0 without a response. */
   status: number
-  /** The server said no, and the user has read why. */
+  /** The server has refused the request, and the user has seen the reason. */
   refused?: boolean
 }
 
 /**
- * Sends a question whose answer comes as events, and hands over the text of each. Without a byte for 60 s
- * it ends. An answer that is no stream, as after the end of a session, is treated like that of any request.
+ * Calls `onText` with the text of each event in the response. Ends after 60 s without data. Shows the reason if the
+ * server refuses the request.
  */
 export async function requestStream(
   url: string,
   data: object,
-  hear: (text: string) => void,
-  /** Ends it early. */
-  run: AbortController,
+  onText: (text: string) => void,
+  controller: AbortController,
 ): Promise<StreamEnd> {
   const token = sessionToken.value
-  const wait = () => setTimeout(() => run.abort(), networkTimeout)
-  let patience = wait()
+  const startTimer = () => setTimeout(() => controller.abort(), networkTimeout)
+  let timer = startTimer()
   let status = 0
   try {
     const response = await fetch(serverConfig.apiBaseUrl + url, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', Accept: 'text/event-stream', Authorization: token },
       body: JSON.stringify(data),
-      signal: run.signal,
+      signal: controller.signal,
     })
     ;({ status } = response)
     if (!response.headers.get('Content-Type')?.startsWith('text/event-stream')) {
       if (!response.ok) return { status }
-      await judged(parse<ServerResponse>(await response.text()), token)
+      await checkResponse(parse<ServerResponse>(await response.text()), token)
       return { status, refused: true }
     }
-    const parser = createParser({ onEvent: event => hear(event.data) })
+    const parser = createParser({ onEvent: event => onText(event.data) })
     const decoder = new TextDecoder()
     const reader = response.body!.getReader()
     for (;;) {
       const { done, value } = await reader.read()
       if (done) break
-      clearTimeout(patience)
-      patience = wait()
+      clearTimeout(timer)
+      timer = startTimer()
       parser.feed(decoder.decode(value, { stream: true }))
     }
   } catch (error) {
-    if (!run.signal.aborted) console.error(url, error)
+    if (!controller.signal.aborted) console.error(url, error)
   } finally {
-    clearTimeout(patience)
+    clearTimeout(timer)
   }
   return { status }
 }

@@ -6,7 +6,6 @@ export const getv2TargetList = (query: object) =>
   get<Page<TargetPlanV2>>('/targetplanv2/targetplan/list', query)
 export const getv2TargetDetails = (targetId: Id) =>
   get<TargetPlanV2>(path('/targetplanv2/targetplan/detail', targetId))
-/** The target as its form edits it. */
 export const getTargetEditInfo = (targetId: Id) =>
   get<TargetPlanV2>(path('/targetplanv2/targetplan', targetId))
 export const targetAddOrEdit = (target: object, method: 'POST' | 'PUT') =>
@@ -16,6 +15,6 @@ export const targetCancel = (target: { targetPlanId: Id }) => put('/targetplanv2
 export const targetScheduleUpdate = (progress: object) => post('/targetplanv2/executeRecord', progress)
 export const getScheduleList = (query: object) =>
   get<Page<TargetExecuteRecord>>('/targetplanv2/executeRecord/list', query)
-/** `status` 2 passes the progress, 3 rejects it. */
+/** Accepts (`status` 2) or rejects (3) reported progress. */
 export const scheduleAudit = (audit: { targetPlanExecuteRecordId: Id; status: 2 | 3 }) =>
   put('/targetplanv2/executeRecord/check', audit)

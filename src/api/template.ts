@@ -2,7 +2,6 @@ import type { Page } from './records/common'
 import type { CommunityTemplate, CompanyTemplate } from './records/templates'
 import { get } from './request'
 
-/** Templates of the company. */
 export const getTemplateListApi = (query: object) =>
   get<Page<CompanyTemplate>>('/template/v1/pageTemplateConfig', query)
 /** Templates that all companies share. */

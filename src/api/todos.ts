@@ -3,7 +3,6 @@ import type { AgencyJobItem, AgencyJobReceiver, TodoCounts, TodoDetails, TodoFor
 import { del, get, path, post, put } from './request'
 
 export const addUpcoming = (todo: TodoForm) => post('/todos/v1/add', todo)
-/** Makes a to-do or a flash note of a chat message. */
 export const imAdd = (todo: object) => post('/todos/v1/imAdd', todo)
 export const editComingInfo = (todo: object) => put('/todos/v1/edit', todo)
 export const getUncomingInfo = (jobId: Id) => get<TodoDetails>(path('/todos/v1/getInfo', jobId))
@@ -11,7 +10,7 @@ export const getBacklogList = (query: object) => get<Page<TodoDetails>>('/todos/
 export const selectAgencyPageList = (form: object) =>
   post<Page<TodoDetails>>('/todos/v1/selectAgencyPageList', form)
 export const uncomingRemind = (reminder: { jobId: Id; desc: string }) => post('/todos/v1/remind', reminder)
-/** Cancels jobs (`status` 4) or reviews them (6, with the scores). */
+/** Cancels the work of receivers (`status` 4) or reviews it (6, with the scores). */
 export const updAgencyStatus = (change: {
   jobId: Id[]
   status: number
@@ -20,7 +19,7 @@ export const updAgencyStatus = (change: {
   speedScore?: number
   accomplishExplain?: string
 }) => put('/todos/v1/updAgencyStatus', change)
-/** 100 at a time: an address with more is too long for some proxies. */
+/** Sends 100 ids per request, since some proxies refuse longer addresses. */
 export async function deleteWorkOrder(jobIds: Id | Id[]) {
   const ids = [jobIds].flat()
   for (let start = 0; start < ids.length; start += 100)
@@ -29,14 +28,13 @@ export async function deleteWorkOrder(jobIds: Id | Id[]) {
 }
 export const removeUncomingItem = deleteWorkOrder
 
-/** What one sender handed to several receivers is one entry here. */
 export const getWorkOrder = (form: object) =>
   post<{ data: Page<AgencyJobItem> }>('/todos/v1/agencyJobMergeList', form)
 export const workorderSave = (item: object) => put('/todos/v1/agencyJobMergeBatchUpd', item)
-/** All receivers of a to-do, which any of its jobs names. */
+/** All receivers of a to-do, found by the `jobId` of any of them. */
 export const getWorkorderReciever = (conditions: object) =>
   post<AgencyJobReceiver[]>('/todos/v1/findRecieverByCondition', conditions)
-/** Changes a flash note, or makes it a work order. */
+/** Changes a quick note, or turns it into a to-do. */
 export const toWordOrder = (note: object) => put('/todos/v1/flashNoteEdit', note)
 
 export const agencyGroupByStatus = (form: {
@@ -44,6 +42,5 @@ export const agencyGroupByStatus = (form: {
   chatWithId?: string
   excludedObjectId?: string
 }) => post<TodoCounts>('/todos/v1/agencyGroupByStatus', form)
-/** Counts the to-dos of a chat. */
 export const getJobGroupByType = (form: object) =>
   post<{ type: number; total: number }[]>('/todos/v1/jobGroupByType', form)

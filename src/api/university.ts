@@ -1,4 +1,4 @@
-import { articleFrom } from './knowledge'
+import { articleLoader } from './knowledge'
 import type { Id, Page } from './records/common'
 import type { Viewer } from './records/knowledge'
 import type {
@@ -14,14 +14,14 @@ import { del, get, path, post, put } from './request'
 export const getUniversityListApi = (form: object) =>
   post<Page<UniversityArticle> & { unreadCount: number }>('/university/queryList', form)
 export const getTitleListApi = (form: object) => post<string[]>('/university/getTitleList', form)
-export const getDetailsApi = articleFrom<UniversityArticle>('/university/getInfoById')
-/** The type tree. Hidden types are left out unless `isShield` is 0. */
+export const getDetailsApi = articleLoader<UniversityArticle>('/university/getInfoById')
+/** The tree of lesson types. `isShield` 0 also asks for hidden types, but the server has none. */
 export const getUniversityTypeTreeApi = ({ isShield }: { isShield?: Id } = {}) =>
   get<UniversityType[]>(path('/university/universityTypeTree', String(isShield) === '0' ? 0 : 1))
 export const getIndustryListApi = (query: { industryCode?: Id } = {}) =>
   get<Industry[]>('/university/universityTypeIndustryTree', query)
 
-/** The answer is the article's id. */
+/** Returns the lesson's id. */
 export const addUniversityArticleApi = (article: object) => post<string>('/university/addUniversity', article)
 export const addUniversityApi = addUniversityArticleApi
 export const editUniversityArticleApi = (article: object) => put<string>('/university/updUniversity', article)
@@ -36,7 +36,7 @@ export const getMyPublishListApi = (form: object) =>
 export const getPublishCountApi = (query: { userId: Id }) =>
   get<ClassCounts>('/university/myPostTotal', query)
 
-/** The answer is the new count. */
+/** Returns how many users have the lesson as a favourite. */
 export const addCollectionApi = (id: Id) => post<number>(path('/university/addCollect', id))
 export const cancelCollectionApi = (id: Id) => del<number>(path('/university/cancelCollect', id))
 export const getCollectionApi = (id: Id) => get<Viewer[]>(path('/university/collectUserInfo', id))

@@ -10,14 +10,13 @@ import type {
 import { getOrganizing } from './people'
 import { del, get, path, post, put, request } from './request'
 
-/** A work order has occurrences ("details"), and each occurrence has principals who do it. */
+/** A work order has occurrences ("details"). Each occurrence has assignees ("principals"). */
 
 export const addOrEdit = (order: { workOrderId?: Id }) =>
   order.workOrderId
     ? put<string>('/workOrder/updateByWorkOrder', order)
     : post<string>('/workOrder/insertByAddBo', order)
 export const transformWordOrder = (order: object) => put('/workOrder/modifyToWorkOrder', order)
-/** The work order with its repetition, for editing. */
 export const getWorkOrderCycle = (workOrderId: Id) =>
   get<WorkOrder>(path('/workOrder/getWorkOrderById', workOrderId))
 export const delTWorkOrderStart = (id: Id) => del(path('/workOrder/delTWorkOrder', id))
@@ -26,7 +25,7 @@ export const getList = (query: object) =>
   get<Page<WorkOrderDetail>>('/workOrder/queryWorkOrderDetailList', query)
 export const getWorkOrderInfo = (detailId: Id) =>
   get<WorkOrderDetail>(path('/workOrder/queryByWorkOrderDetailId', detailId))
-/** For a card in a chat: without most of its principals, who can be thousands. It says nothing when it fails. */
+/** Returns a work order for a card in a chat, with only the first two assignees. Errors aren't shown. */
 export const getCardOrder = (detailId: Id) =>
   request<WorkOrderDetail>({
     url: path('/workOrder/queryByWorkOrderDetailId', detailId),
@@ -53,7 +52,7 @@ export const getWOrderTotal = (query: object) =>
 export const getUnreadNub = (query: object) => get<number>('/workOrder/workOrderDetailCount', query)
 export const getWorkOrderUnread = getUnreadNub
 
-/** `type` 1 adds the principals, 2 removes them. */
+/** Adds (`type` 1) or removes (2) assignees. */
 export const addOrDeleteWorkOrder = (change: {
   type: 1 | 2
   workOrderId: Id
@@ -72,6 +71,6 @@ export const getScheduleUpdateList = (principalId: Id) =>
 export const wordOrderCheck = (score: object) => put('/workOrder/workOrderDetailPrincipalScore', score)
 
 export const getOrganizingList = getOrganizing
-/** The pictures that turn on the workbench. */
+/** Pictures of the carousel on the tab "工作台". */
 export const pictureList = (query: { pageNum: number; pageSize: number; picType: string; status: number }) =>
   get<Page<{ picUrl: string }>>('/system/picture/list', query)

@@ -1,25 +1,22 @@
 import mitt from 'mitt'
 import { onScopeDispose } from 'vue'
 
-/** What pages tell each other without waiting for an answer. */
 export type AppEvents = {
-  /** A chat page came back to the top: files sent from WeChat may have arrived. */
+  /** A chat page was opened or is on top again. New files from WeChat may have arrived. */
   chatShown: void
-  /** Messages were pinned, unpinned or confirmed. */
+  /** The user has pinned or unpinned a message, or hidden a pinned one by confirming it. */
   pinsChanged: void
-  /** The user has changed something on another phone, or hears that somebody has: lists and numbers may be old. */
+  /** Data that concerns the user was changed by somebody else or on another phone: lists and counts may be outdated. */
   work: void
-  /** The text of a recalled message goes back into the input. */
+  /** Puts the text of a recalled message back into the input. */
   reEdit: { text: string; atUserList?: string[] }
-  /** A message is being answered: the input awaits the text. */
+  /** The user is replying to a message: the input gets the focus. */
   replyBegun: void
-  /** Mentions someone in the message being written. */
+  /** Adds a mention to the message that is being written. */
   mentionUser: { text: string; userIds: string[] }
-  /** Makes the tab with this index the current one, while the tab page shows. */
+  /** Selects the tab with this index, if the page with the tabs is on top. */
   openTab: number
-  /** The user has started an approval. */
   newApproval: void
-  /** The user has written a work order. */
   newWorkOrder: void
 }
 
@@ -27,21 +24,24 @@ const events = mitt<AppEvents>()
 
 export const emitAppEvent = events.emit
 
-/** What lists had to hear that were not there: after a reload, the page under a form opens when that one is saved. */
-const unheard = new Set<'newApproval' | 'newWorkOrder'>()
+/**
+ * Events that no list page has received yet. After a reload of the app on a form, the list page only opens when the
+ * form closes.
+ */
+const undelivered = new Set<'newApproval' | 'newWorkOrder'>()
 
-/** Tells the list to which the user returns, also when it has yet to open. */
+/** Emits an event now or, if no list page is listening, as soon as one does. */
 export function emitWhenListening(name: 'newApproval' | 'newWorkOrder') {
   if (events.all.get(name)?.length) emitAppEvent(name)
-  else unheard.add(name)
+  else undelivered.add(name)
 }
 
-/** Listens until the calling component goes. */
+/** Listens until the calling component is unmounted. */
 export function onAppEvent<Name extends keyof AppEvents>(
   name: Name,
   listener: (value: AppEvents[Name]) => void,
 ) {
-  if (unheard.delete(name as never)) listener(undefined as never)
+  if (undelivered.delete(name as never)) listener(undefined as never)
   events.on(name, listener)
   onScopeDispose(() => events.off(name, listener))
 }

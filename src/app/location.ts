@@ -8,7 +8,7 @@ export interface Place extends Position {
 
 const unknown: Address = { province: '', city: '', district: '', street: '', streetNum: '', poiName: '' }
 
-/** Where the phone is, with the address. Fails when the user refuses or no position is found. */
+/** The phone's position and address. Rejects if the user denies access or no position is found. */
 export async function getLocation(options?: { precise?: boolean }): Promise<Place> {
   const position = await getPosition(options)
   const { latitude, longitude } = position

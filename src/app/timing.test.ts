@@ -3,7 +3,7 @@ import { debounce, throttle } from './timing'
 
 afterEach(() => vi.useRealTimers())
 
-it('keeps the last call of a burst', () => {
+it('runs with the arguments of the last call', () => {
   vi.useFakeTimers()
   const calls: string[] = []
   const throttled = throttle((text: string) => calls.push(`throttled ${text}`), 100)

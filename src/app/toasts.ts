@@ -1,67 +1,64 @@
 import type { ToastOptions } from 'vant'
 
-/** The code that draws notices loads at the first touch: without a connection it could not be loaded any more. */
-const toasts = () => import('./vantToasts')
-globalThis.window?.addEventListener('pointerdown', () => void toasts(), { once: true })
+/** Loaded at the first touch: when the connection breaks, the code for error messages must already be there. */
+const loadVantToasts = () => import('./vantToasts')
+globalThis.window?.addEventListener('pointerdown', () => void loadVantToasts(), { once: true })
 
-/** The icons a notice can carry; "none" is text alone. */
 export type ToastIcon = 'none' | 'success' | 'error' | 'loading'
 
-/** Milliseconds for each character: a long notice stays until it is read. */
-const readingTime = 80
+/** In ms. Toasts with long texts stay longer. */
+const readingTimePerCharacter = 80
 
-/** How many notices have shown. Each takes the place of the one before. */
-let shown = 0
+/** Number of toasts so far. Each replaces the one before. */
+let toastCount = 0
 
 export async function sysToast(text: string, icon: ToastIcon = 'none', duration = 1000) {
-  const { showToast } = await toasts()
-  shown++
-  covering = false
-  // A notice that equals the one before would go when that one's time is up; 1 ms more makes them differ.
+  const { showToast } = await loadVantToasts()
+  toastCount++
+  isLoadingShown = false
+  // An identical toast would keep the timer of the one before, so durations differ by 1 ms.
   showToast({
-    ...look(icon),
+    ...toastOptions(icon),
     message: text,
-    duration: Math.max(duration, text.length * readingTime) + (shown % 2),
+    duration: Math.max(duration, text.length * readingTimePerCharacter) + (toastCount % 2),
   })
 }
 
-/** A short notice. */
 export const toast = (text: unknown) => void sysToast(String(text), 'none', 2000)
 
-/** Shows one notice, and a second later the other, unless something else shows by then. */
+/** Shows `first` and, 1 s later, `second`, unless another toast has appeared in between. */
 export async function toastInTurn(first: string, second: string) {
   await sysToast(first, 'none', 2000)
-  const standing = shown
-  setTimeout(() => standing === shown && toast(second), 1000)
+  const firstCount = toastCount
+  setTimeout(() => firstCount === toastCount && toast(second), 1000)
 }
 
-/** Shows the text of a refusal by the chat service. */
 export const showChatError = (error: unknown) =>
   toast((error as { message?: string } | undefined)?.message || '聊天服务异常，请重试！')
 
-/** Words alone stand above the middle, where dialogs and the buttons of empty pages are. */
-const look = (icon: ToastIcon): ToastOptions =>
+/** Toasts without an icon are above the middle, so that they don't cover dialogs and buttons. */
+const toastOptions = (icon: ToastIcon): ToastOptions =>
   icon === 'none' ? { position: 'top' } : { type: icon === 'error' ? 'fail' : icon }
 
-let loading = 0
-/** The loading indicator shows. `hideLoading` leaves a notice alone that has taken its place. */
-let covering = false
+let loadingId = 0
+/** Whether the current toast is the loading indicator. `hideLoading` must not close any other. */
+let isLoadingShown = false
 
-/** Covers the page until `hideLoading`. */
+/** Shows a loading indicator that blocks taps until `hideLoading` or the next toast. */
 export async function showLoading(text = '加载中') {
-  const mine = ++loading
-  const { showLoadingToast } = await toasts()
-  if (mine !== loading) return
-  shown++
-  covering = true
+  const thisId = ++loadingId
+  const { showLoadingToast } = await loadVantToasts()
+  if (thisId !== loadingId) return
+  toastCount++
+  isLoadingShown = true
   showLoadingToast({ message: text, duration: 0, forbidClick: true })
 }
 
 export async function hideLoading() {
-  if (!loading) return
-  loading = 0
-  // Whoever waits for this goes on, also where the code that draws notices got lost on the way.
-  if (!covering) return
-  const { closeToast } = await toasts()
-  if (!loading && covering) closeToast()
+  if (!loadingId) return
+  loadingId = 0
+  // Callers wait for this function, so it doesn't load the toast code without need: offline, that may fail.
+  if (!isLoadingShown) return
+  const { closeToast } = await loadVantToasts()
+  if (!loadingId && isLoadingShown) closeToast()
 }

@@ -5,20 +5,20 @@ import { toast } from './toasts'
 import { openPage } from './navigation/pageStack'
 import { appVersion } from '@/platform/settings'
 
-/** What the update page is told of the newer version. */
+/** A new version of the app, passed to the update page as JSON. */
 export interface EditionInfo {
   describe: string
   edition_url: string
   edition_force: 0 | 1
   package_type: number
   edition_issue: number
-  /** The version without its dots. */
+  /** The version without dots. */
   edition_number: string
   edition_name: string
   edition_silence: 0 | 1
 }
 
-/** Offers a newer version. With the manual flag the user also hears that there is none. */
+/** Opens the update page if there is a newer version. With `manual`, a toast says if there is none. */
 export async function checkForUpdate(manual = '') {
   const answer = await getAppVerson({ os: platform, version: appVersion })
   if (!answer) return
@@ -40,7 +40,7 @@ export async function checkForUpdate(manual = '') {
   await openPage('/common_packages/app-update/index', { obj: JSON.stringify(edition) })
 }
 
-/** Hands the package to the phone's browser: the system checks it before it installs anything. */
+/** Opens the download in the phone's browser, so that the system checks the package before installing it. */
 export async function openPackage(address: string) {
   if (/^https:\/\//i.test(address)) await openLink(address)
   else toast('下载地址无效，请联系管理员')

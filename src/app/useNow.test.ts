@@ -22,7 +22,7 @@ const clocks = () => {
   return { wrapper, texts: () => [...new Set(wrapper.findAll('p').map(each => each.text()))] }
 }
 
-it('renews the time of many with one timer, at the full second', async () => {
+it('updates 300 clocks with one timer, at the full second', async () => {
   const { wrapper, texts } = clocks()
   expect(texts()).toEqual(['10'])
   expect(vi.getTimerCount()).toBe(1)
@@ -43,7 +43,7 @@ it.each([
   ['the page is covered', (seen: boolean) => (shown.value = seen)],
   ['the app is in the background', (seen: boolean) => visibility(seen ? 'visible' : 'hidden')],
   ['the time shows nowhere', (seen: boolean) => (open.value = seen)],
-])('rests while %s, and is right at once afterwards', async (_, show) => {
+])('stops while %s, and is up to date afterwards', async (_, show) => {
   const { wrapper, texts } = clocks()
   show(false)
   await vi.advanceTimersByTimeAsync(60_000)

@@ -2,41 +2,41 @@ import { ref, toRef } from 'vue'
 import { isForeground, onForeground } from '@/platform/network'
 import { usePage } from './navigation/pageStack'
 
-const isSeen = ref(isForeground())
-onForeground(front => (isSeen.value = front))
+const isAppVisible = ref(isForeground())
+onForeground(front => (isAppVisible.value = front))
 
-/** Wakes its readers at each full step. Once nobody has read the time since, its timer rests. */
-class Beat {
-  private readonly count = ref(0)
+/** Updates the components that show the time, at each full `step`. Stops when no component reads the time any more. */
+class SharedTimer {
+  private readonly updates = ref(0)
   private timer?: ReturnType<typeof setTimeout>
 
   constructor(private readonly step: number) {}
 
-  follow() {
-    void this.count.value
+  subscribe() {
+    void this.updates.value
     this.timer ??= setTimeout(
       () => {
         this.timer = undefined
-        this.count.value++
+        this.updates.value++
       },
       this.step - (Date.now() % this.step),
     )
   }
 }
 
-const beats = new Map<number, Beat>()
+const timers = new Map<number, SharedTimer>()
 
 /**
- * The time, renewed at each full `step` of milliseconds. All who ask share one timer. It rests while the app or the
- * page is covered, or the time shows nowhere, and is right at once when it shows again. The rows of a long list take
- * `content-visibility: auto`: 300 countdowns then cost a fifth.
+ * The current time, updated at each full `step` in ms. Components with the same `step` share one timer. The timer
+ * stops while the app or page is hidden or the time isn't shown. Afterwards, the time is up to date at once. In long
+ * lists, give the rows `content-visibility: auto`: this makes 300 countdowns five times cheaper.
  */
 export function useNow(step = 1000, clock = Date.now) {
-  const beat = beats.get(step) ?? new Beat(step)
-  beats.set(step, beat)
+  const timer = timers.get(step) ?? new SharedTimer(step)
+  timers.set(step, timer)
   const page = usePage()
   return toRef(() => {
-    if (isSeen.value && page?.shown.value !== false) beat.follow()
+    if (isAppVisible.value && page?.shown.value !== false) timer.subscribe()
     return clock()
   })
 }

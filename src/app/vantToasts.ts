@@ -3,5 +3,5 @@ import 'vant/es/toast/style/index'
 
 export { closeToast, showLoadingToast, showToast } from 'vant'
 
-// Has screen readers announce each notice. Vant passes the role on to the element, but its types lack it.
+// Makes screen readers announce toasts. Vant accepts `role`, but its types don't have it.
 setToastDefaultOptions({ role: 'alert' } as ToastOptions)

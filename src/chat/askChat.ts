@@ -3,7 +3,7 @@ import { showChatError } from '@/app/toasts'
 import { CODE, type Answer, type ChatClient, type ChatFailure } from './client/types'
 import { askClient } from './currentClient'
 
-/** Asks the chat service something. Yields the answer, or nothing after a refusal that the user was told of. */
+/** Sends a request to the chat service. If that fails, shows a toast and returns undefined. */
 export async function askChat<Data>(question: (client: ChatClient) => Promise<Answer<Data>>) {
   const refused = refusalListener()
   try {

@@ -3,9 +3,8 @@ import { askClient } from './currentClient'
 import { retryWhenConnected } from './sending'
 
 /**
- * Changes single fields in the `data` of a sent card, and nothing else in it: the order of the fields stays,
- * and so does what somebody else changes at the same time. Everyone sees the change at once, or as soon as
- * there is a line. A refusal rejects.
+ * Changes single fields in the `data` of a sent card. The others stay, even if somebody else changes them at the same
+ * time. Takes effect for everyone at once, or when the phone is online again. Rejects if the service refuses it.
  */
 export const changeData = (message: Pick<ChatMessage, 'ID'>, fields: Record<string, unknown>) =>
   retryWhenConnected(() => askClient(client => client.changeData(message, fields)))

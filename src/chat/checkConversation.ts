@@ -1,13 +1,12 @@
 import { openForAnswer } from '@/app/navigation/pageStack'
 import type { ConversationType } from './client/types'
 
-/** Whom a message goes to. */
 export interface ConversationTarget {
   to: string
   conversationType: ConversationType
   GroupName?: string
 }
 
-/** Lets the user pick whom a message goes to; nothing when they go back. */
+/** Lets the user choose the receiver of a message. Returns undefined if they go back. */
 export const checkConversation = () =>
   openForAnswer<ConversationTarget>('/tui_packages/CheckConversation/CheckConversation', { expandType: 2 })

@@ -1,11 +1,11 @@
 import { toRaw } from 'vue'
 import { afterNavigation, type Navigation } from '@/app/navigation/pageStack'
-import { useChatStore, type ConversationSwipeOption, type ListedConversation } from '@/stores/chat'
+import { useChatStore, type ConversationOption, type ListedConversation } from '@/stores/chat'
 import type { Conversation, FriendApplications } from './client/types'
 import { currentClient } from './currentClient'
 import { removeNotices } from './systemNotices'
 
-const option = (name: string, color: string, method: ConversationSwipeOption['method']) => ({
+const option = (name: string, color: string, method: ConversationOption['method']) => ({
   name,
   color,
   method,
@@ -15,35 +15,35 @@ const pin = option('置顶', '#3c9cff', 'pinConversation')
 const unpin = option('取消置顶', '#f9ae3d', 'pinConversation')
 const remove = option('删除', '#f56c6c', 'deleteConversation')
 
-const known = new WeakMap<Conversation, ListedConversation>()
-/** An unchanged conversation stays the same record, so that its row is not drawn again. */
-function listed(conversation: Conversation) {
-  const held = known.get(conversation) ?? {
+const listedConversations = new WeakMap<Conversation, ListedConversation>()
+/** Unchanged conversations stay the same objects, so that their rows aren't rendered again. */
+function toListed(conversation: Conversation) {
+  const existing = listedConversations.get(conversation) ?? {
     ...conversation,
     options: [conversation.isPinned ? unpin : pin, remove],
   }
-  known.set(conversation, held)
-  return held
+  listedConversations.set(conversation, existing)
+  return existing
 }
 
-let asked = 0
+let latestRun = 0
 /**
- * The chat's conversations as they are now, with the unread total brought up to date. Nothing when
- * a newer list was asked for meanwhile or the chat has ended.
+ * Loads the conversations and updates the unread count. Returns undefined if the chat isn't ready or the list was
+ * loaded again in the meantime.
  */
 async function readList() {
   const chat = useChatStore()
   if (!chat.isReady) return
-  const mine = ++asked
+  const thisRun = ++latestRun
   const client = currentClient()
   const answer = await client?.getConversationList()
-  if (!answer || mine !== asked || !chat.isReady || client !== currentClient()) return
+  if (!answer || thisRun !== latestRun || !chat.isReady || client !== currentClient()) return
   const list = answer.data.conversationList
   chat.setUnreadMessages(list.reduce((sum, { unreadCount }) => sum + unreadCount, 0))
-  // Nothing else tells what was recalled while the app was closed.
+  // Removes notices of recalled messages: no event reports recalls from before the app was opened.
   const recalled = new Set(list.flatMap(({ lastMessage: last }) => (last?.isRevoked && last.ID) || []))
   removeNotices(({ message = '' }) => recalled.has(message))
-  return list.map(listed)
+  return list.map(toListed)
 }
 
 const firstBatch = 20
@@ -51,8 +51,8 @@ const nextBatch = 10
 const pause = () => new Promise(resolve => setTimeout(resolve, 50))
 
 /**
- * Renews the list in batches, so that the top of a long one shows at once. The first batch is at
- * least as long as the list that showed before, so that no row disappears for a moment.
+ * Refreshes the list in batches, so that the top of a long list shows at once. The first batch is at least as long as
+ * the current list, so that no row disappears for a moment.
  */
 export async function updateConversationList() {
   const list = await readList()
@@ -63,7 +63,7 @@ export async function updateConversationList() {
   chat.setList(shown)
   do {
     await pause()
-    // Any newer list, an emptied one too, ends this one.
+    // Stops if something else has changed or cleared the list in the meantime.
     if (toRaw(chat.conversationList) !== shown) return
     count += nextBatch
     shown = list.slice(0, count)
@@ -71,7 +71,7 @@ export async function updateConversationList() {
   } while (count < list.length)
 }
 
-/** Renews the list as a whole. */
+/** Refreshes the whole list at once. */
 export async function refreshChatList() {
   const list = await readList()
   if (list) useChatStore().setList(list)
@@ -83,7 +83,7 @@ export function updateFriendApplication({ data }: { data: FriendApplications }) 
   chat.setFriendApplicationCount(data.unreadCount)
 }
 
-const renewAfter = (kind: Navigation) => void (kind !== 'relaunch' && refreshChatList())
+const refreshAfter = (kind: Navigation) => void (kind !== 'relaunch' && refreshChatList())
 
-/** Renews the list after each page that was opened, left or replaced. Once is enough. */
-export const followPages = () => afterNavigation(renewAfter)
+/** Refreshes the conversation list after each page change except `relaunch`. Further calls have no effect. */
+export const refreshAfterNavigation = () => afterNavigation(refreshAfter)

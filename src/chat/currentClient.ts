@@ -2,49 +2,49 @@ import { onScopeDispose } from 'vue'
 import { useSignedIn } from '@/stores/signedIn'
 import { CODE, type ChatClient, type ChatFailure, type EventHandler, type EventName } from './client/types'
 
-/** The app's one chat client. Each session record brings a new one. */
+/** The app has one chat client at a time. It is replaced when the session is loaded again. */
 let client: ChatClient | undefined
 let hasUser = false
 
 export const currentClient = () => client
 
-/** The time (milliseconds) to compare with that of messages, also on a phone whose clock is wrong. */
+/** Current time in ms by the chat service's clock: the phone's may be wrong. Messages have their time in seconds. */
 export const chatNow = () => client?.now() ?? Date.now()
 
-/** Somebody who waits for the client of a user. When another user logs in, it is refused. */
-interface Waiting {
+/** A call of `chatClient` that waits for this user's login. Rejected if another user logs in. */
+interface PendingCall {
   userCode?: string
   resolve: (client: ChatClient) => void
   reject: (failure: ChatFailure) => void
 }
-const waiting = new Set<Waiting>()
-const patience = 15_000
-const noLine: ChatFailure = { code: CODE.NO_LINE, message: '聊天服务未连接，请稍后重试' }
+const pendingCalls = new Set<PendingCall>()
+const loginTimeout = 15_000
+const notConnected: ChatFailure = { code: CODE.NO_LINE, message: '聊天服务未连接，请稍后重试' }
 
 /**
- * The session's client, as soon as there is one. Gives up after 15 seconds. What it is asked without a line waits
- * there, and a message shows as on its way.
+ * Returns the session's client. Waits up to 15 s for the login to begin. If offline, the client itself queues
+ * requests, and shows messages as being sent.
  */
 export const chatClient = () =>
   new Promise<ChatClient>((resolve, reject) => {
     if (client && hasUser) return resolve(client)
     const entry = { userCode: useSignedIn().user?.userCode, resolve, reject }
-    waiting.add(entry)
-    setTimeout(() => waiting.delete(entry) && reject(noLine), patience)
+    pendingCalls.add(entry)
+    setTimeout(() => pendingCalls.delete(entry) && reject(notConnected), loginTimeout)
   })
 
 /**
- * Asks the session's client. A new session record brings a new one, also while the answer is under way:
- * then that one is asked again. The service takes a message once, even if two clients send it.
+ * Sends a request with the current client. If that is replaced before the response, repeats the request with the new
+ * client. A message that is sent twice counts once.
  */
 export async function askClient<Result>(question: (client: ChatClient) => Promise<Result>) {
   const user = useSignedIn().user?.userCode
   for (;;) {
-    const asked = await chatClient()
+    const usedClient = await chatClient()
     try {
-      return await question(asked)
+      return await question(usedClient)
     } catch (failure) {
-      const isReplaced = (failure as ChatFailure).code === CODE.CLOSED && client !== asked
+      const isReplaced = (failure as ChatFailure).code === CODE.CLOSED && client !== usedClient
       if (!isReplaced || useSignedIn().user?.userCode !== user) throw failure
     }
   }
@@ -52,21 +52,22 @@ export async function askClient<Result>(question: (client: ChatClient) => Promis
 
 export function setLoggedInUser(userCode: string) {
   hasUser = true
-  for (const entry of waiting) {
+  for (const entry of pendingCalls) {
     if (entry.userCode === userCode) entry.resolve(client!)
-    else entry.reject(noLine)
+    else entry.reject(notConnected)
   }
-  waiting.clear()
+  pendingCalls.clear()
 }
 
-type Listeners = { [Name in EventName]: [name: Name, handler: EventHandler<Name>] }[EventName]
-const listeners = new Set<Listeners>()
+type Listener = { [Name in EventName]: [name: Name, handler: EventHandler<Name>] }[EventName]
+const listeners = new Set<Listener>()
 
-const join = (to: ChatClient, [name, handler]: Listeners) => to.on(name, handler as EventHandler<EventName>)
+const addListener = (to: ChatClient, [name, handler]: Listener) =>
+  to.on(name, handler as EventHandler<EventName>)
 
-/** Hears of the chat as long as the calling component stands, also when a new client takes over. */
+/** Listens until the calling component is unmounted, also after the client has been replaced. */
 export function onChat<Name extends EventName>(name: Name, handler: EventHandler<Name>) {
-  const entry = [name, handler] as unknown as Listeners
+  const entry = [name, handler] as unknown as Listener
   listeners.add(entry)
   client?.on(name, handler)
   onScopeDispose(() => {
@@ -75,10 +76,10 @@ export function onChat<Name extends EventName>(name: Name, handler: EventHandler
   })
 }
 
-/** Releases the former client first, so that each event is handled once. */
+/** Destroys the former client first, so that each event is handled once. */
 export function replaceClient(next?: ChatClient) {
   client?.destroy()
   client = next
   hasUser = false
-  if (next) for (const listener of listeners) join(next, listener)
+  if (next) for (const listener of listeners) addListener(next, listener)
 }

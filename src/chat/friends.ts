@@ -3,11 +3,11 @@ import { useChatStore } from '@/stores/chat'
 import type { Friend } from './client/types'
 import { chatClient, onChat } from './currentClient'
 
-/** The user's friends, kept current; none until the chat service has told. */
+/** The user's friends, updated after changes. Empty until they are loaded. */
 export function useFriends() {
   const friends = shallowRef<readonly Friend[]>([])
 
-  /** What was known stays when the chat service doesn't answer. */
+  /** Keeps the current list if the chat service doesn't answer. */
   const load = () =>
     chatClient()
       .then(client => client.getFriendList())

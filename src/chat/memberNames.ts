@@ -1,6 +1,6 @@
 import type { ChatMessage, GroupMember } from './client/types'
 
-/** What somebody is called in a group: as they are named there, or else by their own name. */
+/** A member's name in a group or, without one, their own name. */
 export const nameInGroup = ({ nameCard, nick }: Pick<GroupMember, 'nameCard' | 'nick'>) => nameCard || nick
 
 export const senderName = (message: ChatMessage) => nameInGroup(message) || message.from

@@ -26,6 +26,6 @@ it.each([
   ['attendanceReminder', { adReminderType: 7 }, '打卡提醒'],
   ['attendanceReminder', { adReminderType: 6 }, undefined],
   ['toString', {}, undefined],
-])('has phones announce %s with %j as "%s"', (description, record, text) => {
+])('creates the push text of %s with %j: "%s"', (description, record, text) => {
   expect(noticeNews(description, JSON.stringify(record))).toBe(text)
 })

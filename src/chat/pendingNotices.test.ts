@@ -2,8 +2,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { CODE } from './client/types'
 
-/** Who was told by which message, and what the chat says to the next ones. */
-const told = new Map<string, string>()
+/** Receivers by message id. `failures` are the error codes for the next messages. */
+const receivedBy = new Map<string, string>()
 let failures: number[] = []
 const toasts: unknown[] = []
 let me = 'CG-1'
@@ -15,15 +15,15 @@ vi.mock('./sending', () => ({
   showSendFailure: (failure: unknown) => toasts.push(failure),
   async sendToChat({ to, ID }: { to: string; ID: string }) {
     const code = failures.shift()
-    // The answer may get lost after the message has arrived.
-    if (code !== CODE.BLOCKED) told.set(ID, to)
+    // The response may get lost after the message has arrived.
+    if (code !== CODE.BLOCKED) receivedBy.set(ID, to)
     if (code) throw { code, to }
   },
 }))
 
-const names = () => [...told.values()]
+const names = () => [...receivedBy.values()]
 
-/** A phone on which this still waits for its receivers. */
+/** Starts the app with a pending notice for these receivers. */
 async function start(...receivers: string[]) {
   const payload = { data: '{}', description: 'approval', extension: '' }
   if (receivers.length)
@@ -36,11 +36,11 @@ async function start(...receivers: string[]) {
 
 beforeEach(() => {
   localStorage.clear()
-  told.clear()
+  receivedBy.clear()
   toasts.length = 0
 })
 
-it('tells everyone once, also after a restart without a line, whoever refuses', async () => {
+it('notifies everyone once, also after an offline restart and a refusal', async () => {
   failures = [0, CODE.NO_LINE]
   await start('a', 'b', 'c')
   expect(names()).toEqual(['a', 'b'])
@@ -51,11 +51,11 @@ it('tells everyone once, also after a restart without a line, whoever refuses', 
   expect(localStorage.getItem('notices')).toBe('[]')
 })
 
-it('does not speak for someone who has signed out', async () => {
+it('sends nothing after another user has signed in', async () => {
   failures = [0, CODE.NO_LINE]
-  const sendWaitingNotices = await start('a', 'b')
-  told.clear()
+  const sendPendingNotices = await start('a', 'b')
+  receivedBy.clear()
   me = 'CG-2'
-  await sendWaitingNotices()
+  await sendPendingNotices()
   expect(names()).toEqual([])
 })

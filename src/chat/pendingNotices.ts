@@ -4,11 +4,8 @@ import { CODE, TYPES, type ChatFailure, type CustomMessagePayload } from './clie
 import { sendToChat, showSendFailure } from './sending'
 import { chatClient } from './currentClient'
 
-/**
- * A business notice that some people still have to get. Phones sent them in earlier versions, and may still have some
- * that wait for a line; now the server does it.
- */
-interface WaitingNotice {
+/** A business notice that an earlier version of the app has not sent to all receivers. Now the server sends these. */
+interface PendingNotice {
   id: string
   from?: string
   /** Chat accounts. */
@@ -17,41 +14,43 @@ interface WaitingNotice {
 }
 
 const key = 'notices'
-let waiting = localGet<WaitingNotice[]>(key) ?? []
+let pendingNotices = localGet<PendingNotice[]>(key) ?? []
 
-function hold(notices: WaitingNotice[]) {
-  waiting = notices
-  localSave(key, waiting)
+function setPending(notices: PendingNotice[]) {
+  pendingNotices = notices
+  localSave(key, pendingNotices)
 }
 
-let sending = false
+let isSending = false
 
 export async function sendPendingNotices() {
-  if (sending) return
-  sending = true
-  // One after the other: a whole company at once would stop the phone.
+  if (isSending) return
+  isSending = true
+  // One at a time: sending to a whole company at once would freeze the phone.
   while (await sendNext());
-  sending = false
+  isSending = false
 }
 
-/** Yields whether to go on: there may be no line, or nothing left to send. */
+/** Notifies the next receiver. Returns whether to continue. */
 async function sendNext() {
-  // The next user of the phone does not speak for the one before.
+  // Only sends notices of the current user.
   const from = useSignedIn().user?.userCode
-  const [notice] = waiting.filter(notice => notice.from === from && notice.receivers.length)
-  if (!notice) return hold([])
+  const [notice] = pendingNotices.filter(notice => notice.from === from && notice.receivers.length)
+  if (!notice) return setPending([])
   const { id, receivers, payload } = notice
   const [to] = receivers
   try {
     const client = await chatClient()
     const message = { to, conversationType: TYPES.C2C, payload, needReadReceipt: true }
-    // The service takes an id once: nobody is told twice when only the answer was lost.
+    // The service accepts each id once, so nobody is notified twice after a lost response.
     await sendToChat({ ...client.createCustomMessage(message), ID: `${id}-${receivers.length}` })
   } catch (failure) {
     const { code } = failure as ChatFailure
     if (code === CODE.NO_LINE || code === CODE.CLOSED) return false
     showSendFailure(failure)
   }
-  hold(waiting.map(each => (each === notice ? { ...each, receivers: receivers.slice(1) } : each)))
+  setPending(
+    pendingNotices.map(each => (each === notice ? { ...each, receivers: receivers.slice(1) } : each)),
+  )
   return true
 }

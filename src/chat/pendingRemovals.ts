@@ -5,30 +5,30 @@ import { CODE, type ChatFailure, type ChatMessage } from './client/types'
 import { askClient } from './currentClient'
 import { showOfflineToast } from './sending'
 
-/** A message that its user takes back from everyone, or removes for themselves. */
+/** A message to recall for everyone, or to delete for the current user. */
 interface Removal {
   act: 'recall' | 'delete'
   message: ChatMessage
 }
 
-const names = { recall: '撤回', delete: '删除' }
+const actionNames = { recall: '撤回', delete: '删除' }
 
-/** Those that the service has not confirmed. They wait on the phone for a line, also when the app ends. */
+/** Storage key for removals that the service hasn't confirmed yet. */
 const key = 'withdrawals'
-const waiting = () => getForUser<Removal[]>(key) ?? []
+const pendingRemovals = () => getForUser<Removal[]>(key) ?? []
 const isSame = (one: Removal) => (other: Removal) =>
   one.act === other.act && one.message.ID === other.message.ID
 
-const underWay = new Set<string>()
+const running = new Set<string>()
 
-export async function removeMessage(withdrawal: Removal) {
-  const { act, message } = withdrawal
-  const others = () => waiting().filter(other => !isSame(withdrawal)(other))
-  saveForUser(key, [...others(), withdrawal])
-  const end = showOfflineToast(`网络未连接，恢复后自动${names[act]}`)
-  const mark = act + message.ID
-  if (underWay.has(mark)) return end()
-  underWay.add(mark)
+export async function removeMessage(removal: Removal) {
+  const { act, message } = removal
+  const others = () => pendingRemovals().filter(other => !isSame(removal)(other))
+  saveForUser(key, [...others(), removal])
+  const stopToast = showOfflineToast(`网络未连接，恢复后自动${actionNames[act]}`)
+  const runKey = act + message.ID
+  if (running.has(runKey)) return stopToast()
+  running.add(runKey)
   try {
     if (act === 'delete') await askClient(client => client.deleteMessages([message]))
     else {
@@ -36,19 +36,18 @@ export async function removeMessage(withdrawal: Removal) {
       useChatStore().setRevokeMessage(data.message)
     }
     saveForUser(key, others())
-    toast(`消息${names[act]}成功`)
+    toast(`消息${actionNames[act]}成功`)
   } catch (error) {
     const { code } = error as ChatFailure
-    // The next connection takes it up again.
+    // `retryPendingRemovals` tries again after reconnecting.
     if (code === CODE.NO_LINE || code === CODE.CLOSED) return
     console.error(act, error)
     saveForUser(key, others())
-    toast(`消息${names[act]}失败`)
+    toast(`消息${actionNames[act]}失败`)
   } finally {
-    underWay.delete(mark)
-    end()
+    running.delete(runKey)
+    stopToast()
   }
 }
 
-/** There is a line again. */
-export const retryPendingRemovals = () => waiting().forEach(removeMessage)
+export const retryPendingRemovals = () => pendingRemovals().forEach(removeMessage)

@@ -10,7 +10,7 @@ import { useSignedIn } from '@/stores/signedIn'
 import { openChat } from './openChat'
 import { conversationOf, placeOf, showSystemNotice, parseExtras } from './systemNotices'
 
-/** Opens the conversation of a notice after a while. One that can't be read leads to the tab page at once. */
+/** Opens a notice's conversation after `wait` ms. If the notice is damaged, opens the entry page at once. */
 export async function openNotice(extras: string, wait = 0) {
   const conversationID = conversationOf(extras)
   if (!conversationID) return replacePage(entryPage)
@@ -18,36 +18,35 @@ export async function openNotice(extras: string, wait = 0) {
   if (useChatStore().shownID !== conversationID) await openChat(conversationID)
 }
 
-/** Someone who reads the conversation, sees it come up in the list, or hears it ring, needs no notice of it. */
+/** Whether the user already sees the message in the chat or the conversation list, or hears the call. */
 export function isAlreadyVisible({ extras }: PushNotice) {
   const { listShown, shownID } = useChatStore()
   const isCall = parseExtras(extras)?.isCall
   return isForeground() && (isCall || listShown || shownID === conversationOf(extras))
 }
 
-async function announce(notice: PushNotice) {
+async function showNotice(notice: PushNotice) {
   if (isAlreadyVisible(notice) || (!isForeground() && (await showSystemNotice(notice)))) return
   const chat = useChatStore()
   const place = placeOf(notice)
-  chat.notices = [...chat.notices.filter(former => placeOf(former) !== place), notice]
+  chat.notices = [...chat.notices.filter(other => placeOf(other) !== place), notice]
 }
 
-/** The system's notice is tapped outside the app, which needs a moment to come to the front. */
-const wayToFront = 1000
-let listening = false
+/** How long the app needs to come to the foreground after a tap on a system notification, in ms. */
+const foregroundDelay = 1000
+let isListening = false
 
-/** Takes the notices of whoever is signed in now. */
 export async function startNotices() {
-  startPush(useSignedIn().token, announce)
-  if (!listening) void onNoticeTap(extras => void openNotice(String(extras), wayToFront))
-  listening = true
+  startPush(useSignedIn().token, showNotice)
+  if (!isListening) void onNoticeTap(extras => void openNotice(String(extras), foregroundDelay))
+  isListening = true
   if (!(await allowNotices()) && isIOS) void sysToast('您还没有打开通知权限', 'none', 3000)
 }
 
-/** The phone shows nothing more of the user who was signed in. */
+/** Also removes the shown system notifications. */
 export function stopNotices() {
   stopPush()
   void clearNotices()
 }
 
-export const keepRegistrationID = registrationID
+export const createRegistrationId = registrationID

@@ -1,10 +1,9 @@
 import { computed } from 'vue'
 import { useFriends } from './friends'
 
-/** The most characters of a name that the user gives a friend. */
 export const maxRemarkLength = 50
 
-/** What the user calls their friends, by chat account. */
+/** The names that the user gave to friends, by user code. */
 export function useRemarkNames() {
   const friends = useFriends()
   return computed(

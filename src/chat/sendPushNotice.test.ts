@@ -10,7 +10,7 @@ const client = {
   getGroup: async () => ({ code: 0, data: { group: { name: '产品组' } } }),
 } as unknown as ChatClient
 
-const request = (fields: object) =>
+const noticeFor = (fields: object) =>
   pushNoticeRequest(client, {
     conversationType: 'C2C',
     ID: 'm1',
@@ -22,9 +22,9 @@ const request = (fields: object) =>
     ...fields,
   } as ChatMessage)
 
-it('addresses the receiver, or the other members of the group', async () => {
+it('sends a notice to the receiver, or to the other members of the group', async () => {
   useSignedIn().setBase({ user: { userCode: 'CG-1' } } as never)
-  expect(await request({})).toEqual({
+  expect(await noticeFor({})).toEqual({
     alias: ['CG_1_3'],
     extras: '{"conversationType":"C2C","to":"CG-1-3","from":"CG-1"}',
     msgContent: '',
@@ -32,7 +32,7 @@ it('addresses the receiver, or the other members of the group', async () => {
     notificationTitle: '开会了',
     messageID: 'm1',
   })
-  expect(await request({ conversationType: 'GROUP', to: 'g1' })).toMatchObject({
+  expect(await noticeFor({ conversationType: 'GROUP', to: 'g1' })).toMatchObject({
     alias: ['CG_2', 'CG_1_3'],
     msgTitle: '产品组群聊',
     notificationTitle: '林晓明：开会了',
@@ -51,6 +51,6 @@ it.each([
   [custom('yunPan', '{"filePath":"/a/b.PNG"}'), '发来了一张图片'],
   [custom('yunPan', '{"filePath":"/a/b.mp4"}'), '发来了一条视频'],
   [custom('yunPan', '{"filePath":"/a/b.pdf"}'), '发来了一份文件'],
-])('says of %j: %s', async (fields, text) => {
-  expect((await request(fields)).notificationTitle).toBe(text)
+])('describes %j as "%s"', async (fields, text) => {
+  expect((await noticeFor(fields)).notificationTitle).toBe(text)
 })

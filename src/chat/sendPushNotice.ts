@@ -5,37 +5,35 @@ import { useSignedIn } from '@/stores/signedIn'
 import { TYPES, type ChatClient, type ChatMessage } from './client/types'
 import { noticeKind } from './noticeKinds'
 
-const kinds: { [Type in ChatMessage['type']]?: string } = {
+const texts: { [Type in ChatMessage['type']]?: string } = {
   [TYPES.IMAGE]: '发来了一张图片',
   [TYPES.FILE]: '发来了一份文件',
   [TYPES.GROUP_TIP]: '群聊提示消息',
   [TYPES.VIDEO]: '发来了一条视频',
 }
 
-/** A file of the cloud drive is told by what it shows. */
 function fileText(data: string) {
   const { filePath } = JSON.parse(data) as { filePath?: string }
-  return kinds[isPictureName(filePath) ? TYPES.IMAGE : isVideoName(filePath) ? TYPES.VIDEO : TYPES.FILE]
+  return texts[isPictureName(filePath) ? TYPES.IMAGE : isVideoName(filePath) ? TYPES.VIDEO : TYPES.FILE]
 }
 
 function textOf({ type, payload }: ChatMessage) {
   if (type === TYPES.TEXT) return payload.text
-  if (type !== TYPES.CUSTOM) return kinds[type]
+  if (type !== TYPES.CUSTOM) return texts[type]
   const { description, data } = payload
-  return description === 'yunPan' ? fileText(data) : noticeKind(description)?.sent
+  return description === 'yunPan' ? fileText(data) : noticeKind(description)?.userPushText
 }
 
-/** Members of a group beyond these get no notice. */
-const mostReceivers = 100
+/** In groups, only this many members get a push notification. */
+const maxReceivers = 100
 
-/** Who hears of the message, and what their phones show. */
 export async function pushNoticeRequest(client: ChatClient, message: ChatMessage) {
   const { ID, conversationType, to, from, nick } = message
   let text = textOf(message) || '发来了一条消息'
   let receivers = [to]
   let msgTitle = nick
   if (conversationType === TYPES.GROUP) {
-    const members = await client.getGroupMemberList({ groupID: to, count: mostReceivers })
+    const members = await client.getGroupMemberList({ groupID: to, count: maxReceivers })
     const { group } = (await client.getGroup(to)).data
     receivers = members.data.memberList
       .map(({ userID }) => userID)
@@ -49,12 +47,12 @@ export async function pushNoticeRequest(client: ChatClient, message: ChatMessage
     msgContent: '',
     msgTitle,
     notificationTitle: text,
-    // Recalled, it is announced no more.
+    // Phones remove the notice if the message is recalled.
     messageID: ID,
   }
 }
 
-/** Has the receivers' phones announce a sent message. When a group's members can't be fetched, there is no notice. */
+/** Notifies the receivers of a message. Does nothing if a group's members can't be loaded. */
 export async function sendPushNotice(client: ChatClient, message: ChatMessage) {
   const notice = await pushNoticeRequest(client, message).catch(() => undefined)
   if (notice) await appToast(notice)

@@ -16,16 +16,13 @@ import { sendPushNotice } from './sendPushNotice'
 import { sendServerCopy } from './serverCopies'
 import { serverCopyOf, type CopiedEvent, type CopiedEvents } from './serverCopy'
 
-/** Tells the company server of something that happened in the chat. */
+/** Reports a chat event to the company server. */
 export const syncIMInfo = <Kind extends CopiedEvent = 'messageCallback'>(
   source: CopiedEvents[Kind],
   kind?: Kind,
 ) => void sendServerCopy(serverCopyOf(source, kind))
 
-/**
- * Sends a message as features do: the company server keeps a copy, and the receivers' phones get a notice.
- * Before the login it waits.
- */
+/** Sends a message, a copy for the company server, and push notices to the receivers. Waits for the login. */
 export async function sendToChat<Message extends ChatMessage>(message: Message) {
   const { client, answer } = await askClient(async client => ({
     client,
@@ -37,8 +34,8 @@ export async function sendToChat<Message extends ChatMessage>(message: Message) 
 }
 
 /**
- * Sends something now or, without a line, as soon as there is one again. Once its user has signed out it never
- * settles: nothing goes out in the name of the next one.
+ * Repeats `send` while it fails for lack of a connection. Never resolves if the user has signed out in the meantime,
+ * so that nothing is sent in the name of the next user.
  */
 export async function retryWhenConnected<Result>(send: () => Promise<Result>): Promise<Result> {
   const user = useSignedIn().user?.userCode
@@ -51,11 +48,11 @@ export async function retryWhenConnected<Result>(send: () => Promise<Result>): P
     }
 }
 
-/** Says so as soon as something waits for a line, until the function that it gives is called. */
+/** Shows a toast if the phone is offline, now or later, until the returned function is called. */
 export function showOfflineToast(text: string) {
   const { token } = useSignedIn()
   return watch(
-    // With the session ends what waits.
+    // Only during this session: pending requests end with the session.
     () => useSignedIn().token === token && useChatStore().isOffline,
     isOffline => isOffline && toast(text),
     { immediate: true },
@@ -68,7 +65,7 @@ export function showSendFailure(failure: unknown) {
   else void sysToast(code === CODE.NO_FILE || code === CODE.TOO_LONG ? message : '消息发送失败')
 }
 
-/** Sends a business notice and tells the user when that failed. */
+/** Sends a notice from the user. Shows a toast if that fails. */
 export async function sendNotice(
   to: string,
   conversationType: ConversationType,
@@ -88,7 +85,6 @@ export async function sendNotice(
   onSuccess?.(sent)
 }
 
-/** Of some people those who are no friends of the user. */
 export async function findNonFriends(ids: string[]) {
   const client = await chatClient()
   const { data } = await client.checkFriend({ userIDList: ids, type: TYPES.SNS_CHECK_TYPE_BOTH })
@@ -98,8 +94,8 @@ export async function findNonFriends(ids: string[]) {
 }
 
 /**
- * Has the company server record the friendships that are missing before a conversation begins.
- * A failed check rejects; `notify` shows it.
+ * Creates missing friendships before a conversation begins. If the check fails, `notify` gets the error message, and
+ * the promise is rejected.
  */
 export async function ensureFriends(ids: string[], notify?: (text: string) => void) {
   try {

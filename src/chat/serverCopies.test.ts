@@ -1,21 +1,21 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest'
 
-/** What the company server knows. It takes no "gone", and nothing at all while it is down. */
-const known: unknown[] = []
+/** Chat events that the company server has accepted. It refuses "gone", and requests fail while it is down. */
+const accepted: unknown[] = []
 let isDown = true
 vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
   if (isDown) return new Response('', { status: 502 })
   const copy: unknown = JSON.parse(body)
   if (copy === 'gone') return new Response('{"code":1001,"msg":"消息不存在"}')
-  known.push(copy)
+  accepted.push(copy)
   return new Response('{"code":1000}')
 })
 
-it('tells the server of each message once, also after a restart, whatever it refuses', async () => {
+it('reports each chat event to the server once, also after a restart or a refusal', async () => {
   const before = await import('./serverCopies')
   for (const copy of ['a', 'gone', 'b']) await before.sendServerCopy(copy)
-  expect(known).toEqual([])
+  expect(accepted).toEqual([])
 
   vi.resetModules()
   isDown = false
@@ -23,5 +23,5 @@ it('tells the server of each message once, also after a restart, whatever it ref
   await sendPendingCopies()
   await sendServerCopy('c')
   await sendPendingCopies()
-  expect(known).toEqual(['a', 'b', 'c'])
+  expect(accepted).toEqual(['a', 'b', 'c'])
 })

@@ -3,53 +3,53 @@ import { withRefusal } from '@/api/refusals'
 import { randomId } from '@/platform/randomId'
 import { localGet, localSave } from '@/platform/storage'
 
-/** A copy that the company server has not confirmed yet. It waits on the phone, also when the app ends. */
-interface WaitingCopy {
+/** Copy of a chat event that the company server hasn't confirmed yet. Stored on the phone until then. */
+interface PendingCopy {
   id: string
   copy: unknown
-  /** Milliseconds since the epoch. */
+  /** Ms since 1970. */
   since: number
 }
 
 const key = 'serverCopies'
 const week = 7 * 24 * 3600_000
-const firstPause = 5000
-const longestPause = 5 * 60_000
+const firstRetryDelay = 5000
+const maxRetryDelay = 5 * 60_000
 
-const waiting = () => localGet<WaitingCopy[]>(key) ?? []
+const pendingCopies = () => localGet<PendingCopy[]>(key) ?? []
 
-/** Tells the company server of an event in the chat, until it knows. */
+/** Reports a chat event to the company server. Retries for up to a week, unless the server refuses it. */
 export async function sendServerCopy(copy: unknown) {
   const entry = { id: randomId(), copy, since: Date.now() }
-  localSave(key, [...waiting(), entry])
-  if (await isSettled(entry)) forget(entry)
-  else plan(firstPause)
+  localSave(key, [...pendingCopies(), entry])
+  if (await isSettled(entry)) removePending(entry)
+  else scheduleRetry(firstRetryDelay)
 }
 
-/** Whether the server has the copy, or will never take it: the message is gone. */
-async function isSettled({ copy }: WaitingCopy) {
+/** Sends a chat event. Returns whether the server has accepted or refused it: then it isn't sent again. */
+async function isSettled({ copy }: PendingCopy) {
   const { answer, refused } = await withRefusal(() => imMsgCallback(copy))
   return !!answer || refused
 }
 
-const forget = ({ id }: WaitingCopy) =>
+const removePending = ({ id }: PendingCopy) =>
   localSave(
     key,
-    waiting().filter(entry => entry.id !== id),
+    pendingCopies().filter(entry => entry.id !== id),
   )
 
 let timer: ReturnType<typeof setTimeout> | undefined
-function plan(pause: number) {
+function scheduleRetry(pause: number) {
   clearTimeout(timer)
   timer = setTimeout(() => void sendPendingCopies(pause), pause)
 }
 
-/** Sends what is still to be confirmed, the oldest first. After a failure it goes on later. */
-export async function sendPendingCopies(pause = firstPause) {
+/** Sends all pending copies of chat events, oldest first. After a failure, tries again later. */
+export async function sendPendingCopies(pause = firstRetryDelay) {
   clearTimeout(timer)
-  for (const entry of waiting()) {
+  for (const entry of pendingCopies()) {
     const isTooOld = Date.now() - entry.since > week
-    if (!isTooOld && !(await isSettled(entry))) return plan(Math.min(2 * pause, longestPause))
-    forget(entry)
+    if (!isTooOld && !(await isSettled(entry))) return scheduleRetry(Math.min(2 * pause, maxRetryDelay))
+    removePending(entry)
   }
 }

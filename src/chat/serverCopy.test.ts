@@ -57,13 +57,13 @@ it.each([
     { type: 'TIMRelayElem', payload: { title: '聊天记录', messageList: [{ nick: '林' }] } },
     '{"Title":"聊天记录","MessageList":[{"nick":"林"}]}',
   ],
-])('names the fields of %s as the server reads them', (_, fields, content) => {
+])('uses the field names of the server for %s', (_, fields, content) => {
   const made = copy(fields)
   const [element] = (made && made.request.MsgBody) as { MsgContent: object }[]
   expect(JSON.stringify(element.MsgContent)).toBe(content)
 })
 
-it('tells of members who were removed', () => {
+it('reports removed members', () => {
   const group = { groupID: 'g1', createTime: 5, ownerID: 'CG-1', type: 'Work' } as never
   const made = serverCopyOf(
     { group, userIDList: ['a', 'b', 'c'], operatorID: 'CG-1' },

@@ -1,6 +1,6 @@
 import type { ChatMessage, GroupProfile } from './client/types'
 
-/** What the company server is told of, each with what is known of it. */
+/** Chat events that are reported to the company server, with their data. */
 export interface CopiedEvents {
   messageCallback: ChatMessage
   messageRevokeCallback: ChatMessage
@@ -15,18 +15,18 @@ type EventRecord = { CallbackCommand: string } & Record<string, unknown>
 
 const members = (ids: string[]) => ids.map(id => ({ Member_Account: id }))
 
-/** Only the names of the outermost fields change: nested records stay as the chat wrote them. */
-function capitalised(payload: unknown) {
+/** Capitalises the names of fields, but not in nested records. */
+function capitaliseKeys(payload: unknown) {
   if (typeof payload !== 'object' || payload === null || Array.isArray(payload)) return payload
   return Object.fromEntries(
     Object.entries(payload).map(([key, value]) => [key.charAt(0).toUpperCase() + key.slice(1), value]),
   )
 }
 
-/** What a message says, as the company server's records write it. */
+/** A message's content with the field names of the company server's records. */
 export function recordedContent({ type, payload }: { type: string; payload: unknown }) {
-  if (type !== 'TIMCustomElem') return capitalised(payload)
-  const { Description, Extension, ...rest } = capitalised(payload) as Record<string, unknown>
+  if (type !== 'TIMCustomElem') return capitaliseKeys(payload)
+  const { Description, Extension, ...rest } = capitaliseKeys(payload) as Record<string, unknown>
   return { ...rest, Desc: Description, Ext: Extension, Sound: '' }
 }
 
@@ -128,7 +128,7 @@ const events: { [Kind in keyof CopiedEvents]: (source: CopiedEvents[Kind]) => Ev
 
 export type CopiedEvent = keyof CopiedEvents
 
-/** What the company server keeps of a chat event; the empty text for an event that it does not keep. */
+/** Converts a chat event to a copy for the company server. Returns an empty text for unknown events. */
 export function serverCopyOf<Kind extends CopiedEvent = 'messageCallback'>(
   source: CopiedEvents[Kind],
   kind = 'messageCallback' as Kind,

@@ -11,7 +11,6 @@ import { sendToChat, ensureFriends, retryWhenConnected, sendNotice } from './sen
 import { startChat, destroyChat } from './session'
 
 let line = Promise.resolve()
-/** A chat client that does what the test tells it. */
 class FakeClient {
   readonly handlers: [name: string, handler: (event: object) => void][] = []
   destroyed = false
@@ -38,8 +37,8 @@ class FakeClient {
   createCustomMessage = (message: object) => ({ ID: 'm1', type: TYPES.CUSTOM, ...message })
   checkFriend = vi.fn(async () => ({ code: 0, data: { successUserIDList: this.relations } }))
 
-  /** So many conversations with one unread message each, the first one pinned. */
-  hold(count: number) {
+  /** Creates conversations with one unread message each. The first one is pinned. */
+  createConversations(count: number) {
     this.conversations = Array.from({ length: count }, (_, index) => ({
       conversationID: `C2C${index}`,
       isPinned: !index,
@@ -58,7 +57,6 @@ vi.mock('./client', () => ({
   },
 }))
 
-/** What the company server was asked. */
 let requests: [path: string, body: unknown][] = []
 vi.stubGlobal(
   'fetch',
@@ -80,7 +78,7 @@ async function signIn() {
   clients[0].emit(EVENT.SDK_READY)
 }
 
-/** The lengths of the list as they reach the store from now on. */
+/** Returns the lengths of all lists that the store gets from now on. */
 function watchList() {
   const lengths: number[] = []
   chat.$onAction(({ name, args }) => void (name === 'setList' && lengths.push((args[0] as object[]).length)))
@@ -104,9 +102,9 @@ it.each([
   [20, [20, 20]],
   [21, [20, 21]],
   [45, [20, 30, 40, 45]],
-])('brings %d conversations to the store in batches', async (count, batches) => {
+])('stores %d conversations in batches', async (count, batches) => {
   await signIn()
-  clients[0].hold(count)
+  clients[0].createConversations(count)
   const lengths = watchList()
   clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
   await vi.advanceTimersByTimeAsync(0)
@@ -116,9 +114,9 @@ it.each([
   expect(lengths).toEqual(batches)
 })
 
-it('offers to pin or unpin, and to delete', async () => {
+it('offers to pin or unpin each conversation, and to delete it', async () => {
   await signIn()
-  clients[0].hold(2)
+  clients[0].createConversations(2)
   await refreshChatList()
   expect(chat.conversationList.map(({ options }) => options.map(({ name }) => name))).toEqual([
     ['取消置顶', '删除'],
@@ -126,7 +124,7 @@ it('offers to pin or unpin, and to delete', async () => {
   ])
 })
 
-it('takes back the notice of what was recalled while the app was closed', async () => {
+it('removes notices of messages that were recalled while the app was closed', async () => {
   const about = (message: string) => ({ conversationType: 'C2C', to: 'CG-1', from: message, message })
   localSave('standingNotices', { 'C2C kept': about('kept'), 'C2C recalled': about('recalled') })
   await signIn()
@@ -138,9 +136,9 @@ it('takes back the notice of what was recalled while the app was closed', async 
   expect(localGet('standingNotices')).toEqual({ 'C2C kept': about('kept') })
 })
 
-it('keeps the list that came last', async () => {
+it('stops refreshing in batches when there is a newer list', async () => {
   await signIn()
-  clients[0].hold(100)
+  clients[0].createConversations(100)
   clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
   await vi.advanceTimersByTimeAsync(60)
   chat.setList([])
@@ -149,15 +147,15 @@ it('keeps the list that came last', async () => {
 
   clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
   await vi.advanceTimersByTimeAsync(60)
-  clients[0].hold(7)
+  clients[0].createConversations(7)
   await refreshChatList()
   await vi.advanceTimersByTimeAsync(1000)
   expect(chat.conversationList).toHaveLength(7)
 })
 
-it('does not shorten a list that it renews', async () => {
+it('never shortens the list while it is refreshed', async () => {
   await signIn()
-  clients[0].hold(60)
+  clients[0].createConversations(60)
   await refreshChatList()
   const lengths = watchList()
   clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
@@ -165,7 +163,7 @@ it('does not shorten a list that it renews', async () => {
   expect(Math.min(...lengths)).toBe(60)
 })
 
-it('handles each event once, whatever became of the former client', async () => {
+it('handles each event once after the client was replaced', async () => {
   await signIn()
   await signIn()
   expect(clients[1].destroyed).toBe(true)
@@ -174,7 +172,7 @@ it('handles each event once, whatever became of the former client', async () => 
   expect(read).toHaveBeenCalledOnce()
 })
 
-it('sends once the login is through, with a copy and a notice', async () => {
+it('waits for the login, then sends the message, a server copy and a push notice', async () => {
   const message = {
     ID: 'm1',
     type: TYPES.TEXT,
@@ -190,7 +188,7 @@ it('sends once the login is through, with a copy and a notice', async () => {
   expect(requests.map(([path]) => path)).toEqual(['/imCallback/v1/syncIMInfo', '/jPush/sendToAliasList'])
 })
 
-it('leaves what is sent without a line to the client, which shows it as on its way', async () => {
+it('lets the client queue messages while it is offline', async () => {
   line = new Promise(() => {})
   void signIn()
   void sendToChat({} as never)
@@ -198,7 +196,7 @@ it('leaves what is sent without a line to the client, which shows it as on its w
   expect(clients[0].sendMessage).toHaveBeenCalledOnce()
 })
 
-it('sends a message with the next client when a new session record comes in between', async () => {
+it('sends a message with the new client if the old one is replaced', async () => {
   await signIn()
   let isReplaced: (failure: object) => void = () => {}
   clients[0].sendMessage.mockReturnValue(new Promise((_, reject) => (isReplaced = reject)))
@@ -213,7 +211,7 @@ it('sends a message with the next client when a new session record comes in betw
   expect(await sent).toMatchObject({ data: { message: { ID: 'm1', sequence: 1 } } })
 })
 
-it('gives up a message without a login, and never sends it as someone else', async () => {
+it('rejects a message without a login, and never sends it as another user', async () => {
   const failed = [sendToChat({} as never), sendToChat({} as never)].map(sent =>
     sent.catch(error => error.code),
   )
@@ -229,7 +227,7 @@ it('gives up a message without a login, and never sends it as someone else', asy
   expect(clients[0].sendMessage).not.toHaveBeenCalled()
 })
 
-it('tells of a refused business notice, without copy or notice', async () => {
+it('reports a refused business notice, without a server copy or a push notice', async () => {
   await signIn()
   clients[0].sendMessage.mockRejectedValue({ code: CODE.UNKNOWN_RECEIVER, message: '' })
   const onFailure = vi.fn()
@@ -239,7 +237,7 @@ it('tells of a refused business notice, without copy or notice', async () => {
   expect(requests).toEqual([])
 })
 
-it('has the missing friendships recorded', async () => {
+it('creates missing friendships', async () => {
   await signIn()
   clients[0].relations = [
     { userID: 'CG-2', relation: TYPES.SNS_TYPE_BOTH_WAY },
@@ -253,7 +251,7 @@ it('has the missing friendships recorded', async () => {
   expect(requests).toEqual([['/config/v1/addUserFriend', ['CG-3']]])
 })
 
-it('does not take what a feature does with a sent message for a refusal', async () => {
+it('does not treat errors in a callback as a refusal', async () => {
   await signIn()
   const onFailure = vi.fn()
   const failed = new Promise(resolve => process.once('unhandledRejection', resolve))
@@ -265,7 +263,7 @@ it('does not take what a feature does with a sent message for a refusal', async 
   expect(onFailure).not.toHaveBeenCalled()
 })
 
-it('fetches one new session record when the signature has run out', async () => {
+it('loads the session again once when the signature has expired', async () => {
   await signIn()
   clients[0].emit(EVENT.SIGNATURE_EXPIRED)
   clients[0].emit(EVENT.SIGNATURE_EXPIRED)
@@ -274,7 +272,7 @@ it('fetches one new session record when the signature has run out', async () => 
   expect(signedIn.imConfig.userSig).toBe('new')
 })
 
-it('asks again when the new session record could not be fetched', async () => {
+it('tries again if the session could not be loaded', async () => {
   signedIn.setBase({ user: { userCode: 'CG-1' }, imConfig: { ...account, userSig: 'older' } } as never)
   await signIn()
   vi.mocked(fetch).mockRejectedValueOnce(new TypeError('no line'))

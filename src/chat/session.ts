@@ -7,7 +7,7 @@ import { useSignedIn } from '@/stores/signedIn'
 import { chatService } from './client'
 import { CODE, EVENT, type ChatFailure } from './client/types'
 import { releaseUnsentFiles } from './client/unsentFiles'
-import { followPages, updateConversationList, updateFriendApplication } from './conversations'
+import { refreshAfterNavigation, updateConversationList, updateFriendApplication } from './conversations'
 import { sendPendingCopies } from './serverCopies'
 import { setLoggedInUser, currentClient, replaceClient } from './currentClient'
 import { sendPendingNotices } from './pendingNotices'
@@ -15,7 +15,6 @@ import { removeNotices } from './systemNotices'
 import { retryPendingRemovals } from './pendingRemovals'
 import { isChangeNotice } from './isChangeNotice'
 
-/** Begins the chat of a session record. */
 export async function startChat(account: ImConfig, userCode = useSignedIn().user?.userCode ?? '') {
   const chat = useChatStore()
   const client = chatService.create({ SDKAppID: account.sdkAppid })
@@ -23,7 +22,7 @@ export async function startChat(account: ImConfig, userCode = useSignedIn().user
   client.on(EVENT.CONVERSATION_LIST_UPDATED, updateConversationList)
   client.on(EVENT.MESSAGE_RECEIVED, ({ data }) => data.some(isChangeNotice) && emitAppEvent('work'))
   client.on(EVENT.CONVERSATION_READ, ({ data: id }) =>
-    removeNotices(about => noticeConversation(about) === id),
+    removeNotices(extras => noticeConversation(extras) === id),
   )
   client.on(EVENT.MESSAGE_RECALLED, ({ data }) =>
     removeNotices(({ message }) => data.some(({ ID }) => ID === message)),
@@ -31,34 +30,33 @@ export async function startChat(account: ImConfig, userCode = useSignedIn().user
   client.on(EVENT.FRIEND_LIST_UPDATED, updateConversationList)
   client.on(EVENT.FRIEND_APPLICATION_LIST_UPDATED, updateFriendApplication)
   client.on(EVENT.SIGNATURE_EXPIRED, renewSession)
-  client.on(EVENT.NET_STATE_CHANGE, ({ data }) => followLine(data.state === 'connected'))
-  followPages()
+  client.on(EVENT.NET_STATE_CHANGE, ({ data }) => handleConnection(data.state === 'connected'))
+  refreshAfterNavigation()
   replaceClient(client)
   chat.isLoggedIn = chat.isReady = false
   await logInToChat(account, userCode)
 }
 
-/** Milliseconds without a connection before the user is told. */
-const shortBreak = 2000
-let toldLater: ReturnType<typeof setTimeout> | undefined
+/** In ms. Shorter interruptions aren't shown to the user. */
+const offlineDelay = 2000
+let offlineTimer: ReturnType<typeof setTimeout> | undefined
 
-function followLine(isConnected: boolean) {
+function handleConnection(isConnected: boolean) {
   if (!isConnected) {
-    toldLater ??= setTimeout(() => useChatStore().setOffline(true), shortBreak)
+    offlineTimer ??= setTimeout(() => useChatStore().setOffline(true), offlineDelay)
     return
   }
-  clearTimeout(toldLater)
-  toldLater = undefined
+  clearTimeout(offlineTimer)
+  offlineTimer = undefined
   useChatStore().setOffline(false)
   void sendPendingCopies()
   void sendPendingNotices()
   retryPendingRemovals()
 }
 
-/** Whose conversations the store holds. */
+/** User code of the user whose conversations are in the store. */
 let listOwner = ''
 
-/** Logs in with the client at hand. */
 async function logInToChat({ userSig }: ImConfig, userID: string) {
   const client = currentClient()
   if (!client) return
@@ -72,35 +70,35 @@ async function logInToChat({ userSig }: ImConfig, userID: string) {
     if (client !== currentClient()) return
     console.error('聊天登录失败', error)
     const { code } = error as ChatFailure
-    // Happens after the server was moved without the file of its secret.
-    const isUnknown = code === CODE.SIGNATURE_WRONG && !renewed
+    // The service doesn't know the signature if its server was moved without the secret key file.
+    const isUnknown = code === CODE.SIGNATURE_WRONG && !expiredSignature
     if (code === CODE.SIGNATURE_EXPIRED || isUnknown) await renewSession()
     return
   }
   if (client === currentClient()) useChatStore().isLoggedIn = true
 }
 
-/** The last signature that ran out, so that a new session record is fetched only once for it. */
-let renewed = ''
-const nextTry = 10_000
-/** The chat's signature has run out. The next session record brings a new one, and with it a new client. */
+/** The last refused signature, so that the session is loaded again only once for it. */
+let expiredSignature = ''
+const retryDelay = 10_000
+/** Loads the session again to get a valid signature for the chat. That also starts a new chat client. */
 async function renewSession() {
   const store = useSignedIn()
   const { userSig } = store.imConfig
-  if (renewed === userSig) return
-  renewed = userSig
+  if (expiredSignature === userSig) return
+  expiredSignature = userSig
   const answer = await getInfo()
-  const stands = () => store.imConfig.userSig === userSig
-  if (answer && stands()) return store.setBase(answer.data)
+  const isCurrent = () => store.imConfig.userSig === userSig
+  if (answer && isCurrent()) return store.setBase(answer.data)
   if (answer) return
-  // The login waits for a line. Refused again, it leads back here.
-  await new Promise(resolve => setTimeout(resolve, nextTry))
-  if (!stands()) return
-  renewed = ''
+  // Logs in again after a delay. If the login is refused again, this function runs again.
+  await new Promise(resolve => setTimeout(resolve, retryDelay))
+  if (!isCurrent()) return
+  expiredSignature = ''
   await logInToChat(store.imConfig, store.user?.userCode ?? '')
 }
 
-/** Settles when the chat service has let the user go, or could not be reached. */
+/** Resolves after the logout, also if the chat service can't be reached. */
 export const logOutOfChat = async () =>
   void (await currentClient()
     ?.logout()
@@ -109,6 +107,6 @@ export const logOutOfChat = async () =>
 export function destroyChat() {
   replaceClient()
   releaseUnsentFiles()
-  clearTimeout(toldLater)
-  toldLater = undefined
+  clearTimeout(offlineTimer)
+  offlineTimer = undefined
 }

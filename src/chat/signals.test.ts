@@ -5,9 +5,9 @@ import type { ChatClient } from './client/types'
 import { replaceClient } from './currentClient'
 import { signalsOf } from './signals'
 
-it('tells whoever begins to listen of what stands already: a call rings while the app still loads', () => {
+it('reports active signals to new listeners, since a call may begin while the app loads', () => {
   const standing = ['call', 'way'].map(kind => ({ ID: `a ${kind}`, kind }))
-  const client = { on() {}, off() {}, destroy() {}, standingSignals: () => standing }
+  const client = { on() {}, off() {}, destroy() {}, activeSignals: () => standing }
   replaceClient(client as unknown as ChatClient)
   const heard: string[] = []
   effectScope().run(() => signalsOf('call').onReceived(({ ID }) => heard.push(ID)))

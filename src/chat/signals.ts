@@ -3,30 +3,34 @@ import type { NewSignal, Signal } from './client/types'
 import { askClient, currentClient, onChat } from './currentClient'
 
 /**
- * Signals of one kind, with what they carry and what their end says. Both sides name the same kind:
- * `const calls = signalsOf<Call, CallEnd>('call')`. The company server sends them with `chat.signals.send`.
+ * Sends and receives signals of one kind. `Data` is sent with a signal, `EndData` when somebody ends it. Sender and
+ * receiver use the same kind: `const calls = signalsOf<Call, CallEnd>('call')`. The server sends them with
+ * `chat.signals.send`.
  */
 export function signalsOf<Data, EndData = null>(kind: string) {
-  type Ours = Signal<Data, EndData>
-  const ours = (handler: (signal: Ours) => void) => (event: { data: Signal }) => {
-    if (event.data.kind === kind) handler(event.data as Ours)
+  type KindSignal = Signal<Data, EndData>
+  const ofThisKind = (handler: (signal: KindSignal) => void) => (event: { data: Signal }) => {
+    if (event.data.kind === kind) handler(event.data as KindSignal)
   }
   return {
     async send(signal: Omit<NewSignal<Data>, 'kind'>) {
-      const whole = { ID: randomId(), ...signal, kind }
-      return (await askClient(client => client.sendSignal(whole))).data as Ours
+      const newSignal = { ID: randomId(), ...signal, kind }
+      return (await askClient(client => client.sendSignal(newSignal))).data as KindSignal
     },
     end: async (ID: string, data: EndData) =>
-      (await askClient(client => client.endSignal(ID, data))).data as Ours,
+      (await askClient(client => client.endSignal(ID, data))).data as KindSignal,
     /**
-     * Hears of those that arrive, as long as the calling component stands, and first of those that were there
-     * before it.
+     * Calls `handler` for each received signal until the calling component is unmounted. Begins with those that are
+     * already active.
      */
-    onReceived(handler: (signal: Ours) => void) {
-      onChat('signalReceived', ours(handler))
-      for (const data of currentClient()?.standingSignals() ?? []) ours(handler)({ data })
+    onReceived(handler: (signal: KindSignal) => void) {
+      onChat('signalReceived', ofThisKind(handler))
+      for (const data of currentClient()?.activeSignals() ?? []) ofThisKind(handler)({ data })
     },
-    /** Hears of the end of those that arrived or were sent here; without `end` their time ran out. */
-    onEnded: (handler: (signal: Ours) => void) => onChat('signalEnded', ours(handler)),
+    /**
+     * Calls `handler` when a received or sent signal ends. `end` is missing if the signal has expired or the server
+     * was restarted.
+     */
+    onEnded: (handler: (signal: KindSignal) => void) => onChat('signalEnded', ofThisKind(handler)),
   }
 }

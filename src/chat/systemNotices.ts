@@ -3,50 +3,49 @@ import { clearNotices, showNotice } from '@/platform/notifications'
 import { localGet, localSave } from '@/platform/storage'
 import { useChatStore } from '@/stores/chat'
 
-/** What the notices outside the app tell of, by their places. The system does not give it back. */
+/** Storage key for the data of the shown system notifications: the system doesn't return it. */
 const key = 'standingNotices'
-const standing = () => localGet<Record<string, NoticeExtras>>(key) ?? {}
+const shownNotices = () => localGet<Record<string, NoticeExtras>>(key) ?? {}
 
-/** What a notice tells of. Nothing when it can't be read. */
+/** Returns undefined if the notice is damaged. */
 export function parseExtras(extras: string) {
   try {
-    const about = JSON.parse(extras) as NoticeExtras | null
-    return about?.conversationType && about.to && about.from ? about : undefined
+    const parsed = JSON.parse(extras) as NoticeExtras | null
+    return parsed?.conversationType && parsed.to && parsed.from ? parsed : undefined
   } catch {
     return undefined
   }
 }
 
 export function conversationOf(extras: string) {
-  const about = parseExtras(extras)
-  return about && noticeConversation(about)
+  const parsed = parseExtras(extras)
+  return parsed && noticeConversation(parsed)
 }
 
 export function placeOf({ extras, messageID }: PushNotice) {
-  const about = parseExtras(extras)
-  return about ? noticePlace(about) : messageID
+  const parsed = parseExtras(extras)
+  return parsed ? noticePlace(parsed) : messageID
 }
 
-/** Shows a notice outside the app. False when the user does not allow them. */
 export async function showSystemNotice(notice: PushNotice) {
   const { title, text, extras } = notice
-  const about = parseExtras(extras)
+  const parsed = parseExtras(extras)
   const place = placeOf(notice)
   const shown = await showNotice({ title, body: text, data: extras, place })
-  if (shown && about) localSave(key, { ...standing(), [place]: about })
+  if (shown && parsed) localSave(key, { ...shownNotices(), [place]: parsed })
   return shown
 }
 
-/** Takes away the notices of what is over, outside the app and in it. */
-export function removeNotices(isOver: (about: NoticeExtras) => boolean) {
+/** Removes outdated notices from the app and from the phone's notifications. */
+export function removeNotices(isOver: (extras: NoticeExtras) => boolean) {
   const chat = useChatStore()
   for (const notice of chat.notices) {
-    const about = parseExtras(notice.extras)
-    if (about && isOver(about)) chat.removeNotice(notice)
+    const parsed = parseExtras(notice.extras)
+    if (parsed && isOver(parsed)) chat.removeNotice(notice)
   }
-  const known = Object.entries(standing())
-  const rest = known.filter(([, about]) => !isOver(about))
-  if (rest.length === known.length) return
+  const before = Object.entries(shownNotices())
+  const rest = before.filter(([, extras]) => !isOver(extras))
+  if (rest.length === before.length) return
   localSave(key, Object.fromEntries(rest))
-  void clearNotices(known.flatMap(([place, about]) => (isOver(about) ? place : [])))
+  void clearNotices(before.flatMap(([place, extras]) => (isOver(extras) ? place : [])))
 }

@@ -1,16 +1,16 @@
 import { onMounted, watch, type Ref } from 'vue'
 
-const centre = (element: Element) => {
+const centerOf = (element: Element) => {
   const { left, width } = element.getBoundingClientRect()
   return left + width / 2
 }
 
-/** Brings the chosen tab of a line that scrolls sideways to its middle. */
-export function useCenterSelectedTab(line: Readonly<Ref<HTMLElement | null>>, chosen: () => unknown) {
-  function show(behavior?: ScrollBehavior) {
-    const tab = line.value?.querySelector('[aria-selected="true"]')
-    if (tab) line.value?.scrollBy({ left: centre(tab) - centre(line.value), behavior })
+/** Scrolls a row of tabs sideways, so that the selected tab is in its centre. */
+export function useCenterSelectedTab(tabRow: Readonly<Ref<HTMLElement | null>>, selected: () => unknown) {
+  function centerSelected(behavior?: ScrollBehavior) {
+    const tab = tabRow.value?.querySelector('[aria-selected="true"]')
+    if (tab) tabRow.value?.scrollBy({ left: centerOf(tab) - centerOf(tabRow.value), behavior })
   }
-  onMounted(show)
-  watch(chosen, () => show('smooth'), { flush: 'post' })
+  onMounted(centerSelected)
+  watch(selected, () => centerSelected('smooth'), { flush: 'post' })
 }

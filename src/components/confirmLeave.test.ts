@@ -6,7 +6,7 @@ import { useConfirmLeave } from './confirmLeave'
 vi.mock('./dialogs/ask', () => ({ ask: vi.fn(async () => false) }))
 vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {} }))
 
-it('asks for what is written after somebody left with nothing to lose, and came back', async () => {
+it('asks about changes that were made after a first attempt to leave without changes', async () => {
   let isChanged = false
   const confirmLeave = effectScope().run(() => useConfirmLeave(() => isChanged))!
   expect(await confirmLeave()).toBe(true)

@@ -1,6 +1,6 @@
 import { ignoreTap } from './longPress'
 
-/** Widgets that are dragged. Anywhere else a moving mouse selects text. */
+/** Widgets that are dragged. Elsewhere, moving the mouse selects text. */
 const draggable = '.van-picker-column, .van-swipe, .van-swipe-cell, .van-slider, .van-floating-bubble'
 /** Maps, charts and editors handle the mouse themselves: with touch events too they would react twice, or wrongly. */
 const mouseAware = '.leaflet-container, [_echarts_instance_], .ProseMirror'
@@ -26,11 +26,11 @@ function emulateTouch() {
     start = event
     widget = target.closest(draggable)
     isDrag = false
-    // The button that clears a text field must not take its focus.
+    // The button that clears a text field must not take the field's focus.
     if (dispatch('touchstart', event)) window.addEventListener('mousedown', prevent, { once: true })
   }
   function onMove(event: PointerEvent) {
-    // After Ctrl + click, macOS reports no release.
+    // After Ctrl + click, macOS doesn't report that the button is released.
     if (!start || !widget || !event.buttons) return
     isDrag ||= Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) > clickTolerance
     if (!isDrag || !dispatch('touchmove', event)) return
@@ -48,30 +48,30 @@ function emulateTouch() {
   window.addEventListener('pointermove', onMove)
   window.addEventListener('pointerup', onUp, { capture: true })
   window.addEventListener('pointercancel', onUp)
-  // Browsers drag pictures by themselves.
+  // Otherwise browsers would drag pictures.
   window.addEventListener('dragstart', event => start && widget && prevent(event))
 }
 
-/** How far the wheel turns for one option of a picker, in pixels. */
+/** How far the mouse wheel turns for one option of a picker, in pixels. */
 const optionDistance = 44
 
-/** The wheel turns pickers, and scrolls sideways what is wider than the app, such as a row of tabs. */
+/** Lets the mouse wheel turn pickers, and scroll wide content sideways, such as a row of tabs. */
 function handleWheel() {
   let distance = 0
   function turnPicker(column: Element, deltaY: number) {
     distance += deltaY
     if (Math.abs(distance) < optionDistance) return
-    const chosen = column.querySelector('.van-picker-column__item--selected')
-    const next = distance > 0 ? chosen?.nextElementSibling : chosen?.previousElementSibling
+    const selected = column.querySelector('.van-picker-column__item--selected')
+    const next = distance > 0 ? selected?.nextElementSibling : selected?.previousElementSibling
     distance = 0
     ;(next as HTMLElement | null)?.click()
   }
-  /** The row around an element, unless the wheel scrolls something there vertically. */
+  /** Returns the sideways scrolling row around an element, unless the element or a parent scrolls vertically. */
   function rowAround(element: Element | null) {
     let row: Element | undefined
     for (; element; element = element.parentElement) {
       const { overflowX, overflowY } = getComputedStyle(element)
-      // The chat's tools take up to 60 % of the height. The pager of the tabs is taller, and no row.
+      // Excludes the pager of the main tabs, which is almost as high as the window.
       const isLow = element.clientHeight < window.innerHeight * 0.75
       if (isLow && overflowX === 'auto' && element.scrollWidth > element.clientWidth) row ??= element
       else if (overflowY === 'auto' && element.scrollHeight > element.clientHeight) return

@@ -8,7 +8,7 @@ vi.mock('./confirmLeave', () => ({ useConfirmLeave() {} }))
 vi.mock('./dialogs/ask', () => ({ ask: vi.fn() }))
 vi.mock(import('vue'), async vue => ({ ...(await vue()), onUnmounted: () => {} }))
 
-it('knows what the user has changed, and what they began with, while others save the same record', () => {
+it('tracks changed fields and their original values while others save the same record', () => {
   const form = ref({ name: 'a', text: 'a' })
   const { touch, merge, changes, markSaved } = useDraft(form)
   touch()
@@ -27,7 +27,7 @@ it('knows what the user has changed, and what they began with, while others save
   expect(changes()).toEqual({ own: { text: 'd' }, before: { text: 'b and c' } })
 })
 
-it('asks before it overwrites what others wrote, also when the record was loaded again meanwhile', async () => {
+it('asks before overwriting changes of others, even if the record was loaded again in the meantime', async () => {
   const form = ref({ text: 'a' })
   const { touch, merge, send } = useDraft(form)
   touch()
@@ -42,7 +42,7 @@ it('asks before it overwrites what others wrote, also when the record was loaded
   expect(form.value.text).toBe('b')
 })
 
-it('saves what the user has taken back after a lost answer', async () => {
+it('saves the original value if the user returns to it after a lost response', async () => {
   const form = ref({ price: 5 })
   const { touch, send } = useDraft(form)
   touch()
@@ -59,7 +59,7 @@ it('saves what the user has taken back after a lost answer', async () => {
   expect([stored, form.value.price]).toEqual([5, 5])
 })
 
-it('takes no number for changed that stands in its field as a text', async () => {
+it('treats a number and the same number as a text as unchanged', async () => {
   const form = ref({ amount: 12000 as number | string })
   const { touch, send } = useDraft(form)
   form.value.amount = '12000'
@@ -73,7 +73,7 @@ it('takes no number for changed that stands in its field as a text', async () =>
   ).toBe(true)
 })
 
-it('knows what it has sent again as the server keeps it', async () => {
+it("recognises its own values in the server's format after a lost response", async () => {
   const form = ref({ title: '', cover: [] as object[], steps: [] as object[] })
   const { touch, send } = useDraft(form)
   touch()

@@ -1,5 +1,5 @@
 import { getCurrentInstance, nextTick, onBeforeUnmount, provide, ref, toRaw, watch, type Ref } from 'vue'
-import { withSameListener } from '@/api/refusals'
+import { bindRefusalListener } from '@/api/refusals'
 import { submitForm } from '@/api/idempotency'
 import { formKey, hasAnswer, usePageState } from '@/app/navigation/pageState'
 import { usePage } from '@/app/navigation/pageStack'
@@ -12,14 +12,14 @@ import { useStoredDraft } from './storedDraft'
 import { useConfirmLeave } from './confirmLeave'
 
 interface Draft<Form> {
-  /** By it the server knows the form again while its user does not know whether it is saved. */
+  /** Idempotency key, by which the server recognises the form if it is sent again after a lost response. */
   id: string
-  /** What stood there when the user began. */
+  /** The record that the user's changes are based on. */
   start: Form
   form: Form
-  /** Where others have changed the record since, what stood there before that. */
+  /** Original values of the changed fields. `start` has the values of the latest merge. */
   began: Partial<Form>
-  /** What may be saved already, if only the answer was lost. */
+  /** Changes in the last request. If its response was lost, they may already be saved. */
   sent: Partial<Form>
   isSent: boolean
 }
@@ -27,171 +27,174 @@ interface Draft<Form> {
 const plainText = (value: unknown) =>
   new DOMParser().parseFromString(String(value), 'text/html').body.textContent?.trim().slice(0, 200)
 
-/** Tells the forms apart that a page shows in turn: for whom each was opened stands in what its component was given. */
-function holderOfForm() {
+/** Returns the name and props of the form's component, to distinguish forms that a page shows one after another. */
+function identifyParent() {
   const holder = getCurrentInstance()?.parent
-  const given = Object.entries(holder?.props ?? {}).filter(([, value]) => typeof value !== 'object')
-  return [holder?.type.__name, ...given.flat()]
+  const simpleProps = Object.entries(holder?.props ?? {}).filter(([, value]) => typeof value !== 'object')
+  return [holder?.type.__name, ...simpleProps.flat()]
 }
 
-/** Whom or what somebody has chosen stands there as an id. */
+/** Chosen people and records are stored as ids, which users can't read. */
 const isReadable = (text = '') => !!text && !/^\d{16,}$/.test(text)
 
 /**
- * What the user writes into a form: it is there again after a reload of the app and when the session ran out, and the
- * page asks before it is lost. `touch` tells that the user begins: what fields have set by themselves until then is no
- * change.
+ * Keeps unsaved input of a form as a draft, restores it after a reload or an expired session, and asks before it is
+ * lost. Call `touch` when editing begins: values that fields set by themselves before don't count as changes.
  */
 export function useDraft<Form extends object>(
   form: Ref<Form>,
   isSaving?: () => boolean,
-  /** Tells the forms of a page apart, also those of several records: one never gets what was written into another. */
+  /** Tells the forms of a page and of different records apart, so that a draft is never restored in another form. */
   name = 'page',
 ) {
   const page = usePage()
-  const place = JSON.stringify([page?.record.path, page?.props, name, ...holderOfForm()])
-  provide(formKey, place)
-  const { restored, renew } = useStoredDraft(place, (): Draft<Form> | undefined =>
-    Object.keys(written()).length ? draft() : undefined,
+  const draftName = JSON.stringify([page?.record.path, page?.props, name, ...identifyParent()])
+  provide(formKey, draftName)
+  const { restored, renew } = useStoredDraft(draftName, (): Draft<Form> | undefined =>
+    Object.keys(changedFields()).length ? currentDraft() : undefined,
   )
 
-  const { restored: before, persist } = usePageState<Draft<Form> | null>(`draft ${name}`)
-  const kept = before ?? restored
-  let id = kept?.id ?? randomId()
-  let start = kept?.start
-  let began: Partial<Form> = kept?.began ?? {}
-  let sent: Partial<Form> = kept?.sent ?? {}
-  /** No answer has come: what the server has may be this very form. */
-  const isSent = ref(kept?.isSent ?? false)
-  let saved = false
-  if (kept) form.value = { ...form.value, ...kept.form }
-  /** Another page has written on from the kept form: its field takes that first, and then what others have changed. */
-  let awaitsAnswer = !!kept && hasAnswer(page)
+  const { restored: restoredState, persist } = usePageState<Draft<Form> | null>(`draft ${name}`)
+  const stored = restoredState ?? restored
+  let id = stored?.id ?? randomId()
+  let start = stored?.start
+  let began: Partial<Form> = stored?.began ?? {}
+  let sent: Partial<Form> = stored?.sent ?? {}
+  /** Whether the last request hasn't succeeded. If its response was lost, the form may already be saved. */
+  const isSent = ref(stored?.isSent ?? false)
+  let isFinished = false
+  if (stored) form.value = { ...form.value, ...stored.form }
+  /**
+   * Whether another page, such as the text editor, has returned a text to the restored form. The form takes this text
+   * before the changes of others are merged.
+   */
+  let awaitsPageAnswer = !!stored && hasAnswer(page)
 
-  let isGone = false
-  function draft() {
-    if (!start || isGone || saved) return
+  let isUnmounted = false
+  function currentDraft() {
+    if (!start || isUnmounted || isFinished) return
     return { id, start, form: toRaw(form.value), began, sent, isSent: isSent.value }
   }
-  function save() {
-    const current = draft()
+  function persistDraft() {
+    const current = currentDraft()
     if (current) persist(current)
   }
-  // In a pause, and when the app goes: with each letter it would stop the typing in long forms.
-  const saveSoon = debounce(save, 2000)
-  watch(form, saveSoon, { deep: true })
-  window.addEventListener('pagehide', save)
-  document.addEventListener('visibilitychange', save)
-  // A form that was left on a page that stays begins anew, and so does one that takes its place.
+  // Saves in pauses and when the app is hidden: saving after each letter would slow down typing in long forms.
+  const persistSoon = debounce(persistDraft, 2000)
+  watch(form, persistSoon, { deep: true })
+  window.addEventListener('pagehide', persistDraft)
+  document.addEventListener('visibilitychange', persistDraft)
+  // The page may stay open. Then the next form on it begins without this draft.
   onBeforeUnmount(() => {
-    isGone = true
-    window.removeEventListener('pagehide', save)
-    document.removeEventListener('visibilitychange', save)
+    isUnmounted = true
+    window.removeEventListener('pagehide', persistDraft)
+    document.removeEventListener('visibilitychange', persistDraft)
     persist(null)
   })
 
   function touch() {
     if (start) return
     start = deepCopy(form.value)
-    saveSoon()
+    persistSoon()
   }
 
-  /** The fields that the user has changed. */
-  function written() {
-    const former = start ?? form.value
+  function changedFields() {
+    const original = start ?? form.value
     const names = Object.keys(form.value) as (keyof Form)[]
-    const changed = names.filter(name => !isSame(form.value[name], former[name]))
+    const changed = names.filter(name => !isSame(form.value[name], original[name]))
     return Object.fromEntries(changed.map(name => [name, form.value[name]])) as Partial<Form>
   }
 
-  /** What the user has changed, and what stood there `before`. */
+  /** Returns the user's changed fields (`own`) and their original values (`before`). */
   function changes() {
-    const own = written()
+    const own = changedFields()
     const fields = Object.keys(own) as (keyof Form)[]
     const before = fields.map(field => [field, field in began ? began[field] : start?.[field]])
     return { own, before: Object.fromEntries(before) as Partial<Form> }
   }
 
   /**
-   * Takes the record as others have left it; what the user has written stays. Yields what others have written where the
-   * user has, too: unless the user is `asked` about it now, that counts as new when the form is saved.
+   * Merges a new version of the record into the form, but keeps the user's changes. Returns the conflicting values of
+   * others. With `isUserAsked`, the caller reports them, otherwise the next `send`.
    */
-  function merge(record: Partial<Form>, asked = false): unknown[] {
-    if (awaitsAnswer && !asked) {
-      awaitsAnswer = false
-      setTimeout(() => isGone || merge(record))
+  function merge(record: Partial<Form>, isUserAsked = false): unknown[] {
+    if (awaitsPageAnswer && !isUserAsked) {
+      awaitsPageAnswer = false
+      setTimeout(() => isUnmounted || merge(record))
       return []
     }
-    // What was sent without an answer has arrived after all: the user has written on from there, or taken it back.
+    // If the last request was saved although its response was lost, its values are the new basis for comparisons.
     for (const field of Object.keys(sent) as (keyof Form)[])
       if (start && field in record && isStoredAs(sent[field], record[field])) {
         start = { ...start, [field]: deepCopy(record[field]) }
         delete began[field]
       }
     const { own, before } = changes()
-    const clashes: unknown[] = []
-    const unasked: Partial<Form> = {}
+    const conflicts: unknown[] = []
+    const unresolved: Partial<Form> = {}
     for (const field of Object.keys(own) as (keyof Form)[]) {
       if (!start || !(field in record)) continue
-      const former = start[field]
-      own[field] = mergeValues(former, own[field], record[field], now => {
-        clashes.push(now)
-        if (!asked) unasked[field] = former
+      const original = start[field]
+      own[field] = mergeValues(original, own[field], record[field], now => {
+        conflicts.push(now)
+        if (!isUserAsked) unresolved[field] = original
       }) as Form[keyof Form]
     }
-    if (start) start = { ...start, ...deepCopy(record), ...unasked }
+    if (start) start = { ...start, ...deepCopy(record), ...unresolved }
     form.value = { ...form.value, ...record, ...own }
-    const still = written()
-    began = Object.fromEntries(Object.entries(before).filter(([field]) => field in still)) as Partial<Form>
-    return clashes
+    const stillChanged = changedFields()
+    began = Object.fromEntries(
+      Object.entries(before).filter(([field]) => field in stillChanged),
+    ) as Partial<Form>
+    return conflicts
   }
 
   /**
-   * Saves the form. `load` fetches the record that it changes: what others have changed meanwhile is taken over first,
-   * and the user is asked to look where both have written something else.
+   * Saves the form. `load` fetches the current record, to merge the changes of others first. If they conflict with
+   * the user's, nothing is saved and the user is asked to check the form.
    */
   async function send<Answer>(
     request: () => Promise<Answer>,
     load?: () => Promise<Partial<Form> | undefined>,
   ) {
     touch()
-    const heard = withSameListener(request)
+    const trackedRequest = bindRefusalListener(request)
     if (load) {
       const record = await load()
       if (!record) return
-      const clashes = merge(record, true)
-      if (clashes.length) {
-        const texts = new Set(clashes.filter(value => typeof value !== 'object').map(plainText))
+      const conflicts = merge(record, true)
+      if (conflicts.length) {
+        const texts = new Set(conflicts.filter(value => typeof value !== 'object').map(plainText))
         const others = [...texts].filter(isReadable).map(text => `\n他人的内容：${text}`)
         void ask(`内容已被他人修改，请核对后重新提交${others.join('')}`, { yes: '知道了', no: '' })
         return
       }
-      // Sums follow the lines of both.
+      // Lets the form recalculate its totals from the merged values.
       await nextTick()
     }
-    sent = deepCopy(written())
+    sent = deepCopy(changedFields())
     isSent.value = true
-    save()
-    const answer = await submitForm(id, heard)
-    // What is written from now on is saved anew.
+    persistDraft()
+    const answer = await submitForm(id, trackedRequest)
+    // Further changes belong to a new request.
     if (answer) {
       ;[id, sent] = [randomId(), {}]
       isSent.value = false
-      save()
+      persistDraft()
     }
     return answer
   }
 
-  /** These fields are saved, and the page stays: the next record may have more in them. */
+  /** For pages that stay open after saving. Further changes are compared with these values. */
   function markSaved(fields: Partial<Form>) {
     if (start) start = { ...start, ...deepCopy(fields) }
     for (const field of Object.keys(fields) as (keyof Form)[]) delete began[field]
     renew()
   }
 
-  const confirmLeave = useConfirmLeave(() => !saved && Object.keys(written()).length > 0, isSaving)
+  const confirmLeave = useConfirmLeave(() => !isFinished && Object.keys(changedFields()).length > 0, isSaving)
   return {
-    restored: !!kept,
+    restored: !!stored,
     isSent,
     touch,
     merge,
@@ -200,7 +203,7 @@ export function useDraft<Form extends object>(
     markSaved,
     confirmLeave,
     finish() {
-      saved = true
+      isFinished = true
       renew()
     },
   }

@@ -1,10 +1,13 @@
 import { reactive, watch } from 'vue'
 import { usePageState } from '@/app/navigation/pageState'
 
-/** The keys of saved parts that are being changed. They are open again after a reload, when the editor's text comes back to one. */
+/**
+ * Keys of saved sections that are expanded for editing. Restored after a reload, so that the text editor can return a
+ * text to them.
+ */
 export function useExpandedSections() {
   const { restored, persist } = usePageState<string[]>('opened')
-  const opened = reactive(new Set(restored))
-  watch(opened, () => persist([...opened]))
-  return opened
+  const expandedKeys = reactive(new Set(restored))
+  watch(expandedKeys, () => persist([...expandedKeys]))
+  return expandedKeys
 }

@@ -3,16 +3,16 @@ import { usePageState } from '@/app/navigation/pageState'
 import { randomId } from '@/platform/randomId'
 
 /**
- * For what is written without `useDraft`: saved again with another text, since its answer got lost, it makes no second
- * record. `beginAnew` begins with something new, as each save does that went well.
+ * For forms without `useDraft`: if a response is lost and the user saves again, even with changes, there is still
+ * only one record. After `reset` or a successful save, the next save creates another one.
  */
 export function useIdempotentSave(
-  /** Tells what is written from all else on its page. */
+  /** Tells the form apart from others on its page. */
   name: string,
   { restored = true } = {},
 ) {
-  const { restored: kept, persist } = usePageState<string>(`saved ${name}`)
-  let id = (restored && kept) || randomId()
+  const { restored: storedId, persist } = usePageState<string>(`saved ${name}`)
+  let id = (restored && storedId) || randomId()
   function reset() {
     id = randomId()
     persist(id)

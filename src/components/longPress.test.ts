@@ -7,7 +7,7 @@ import { vLongPress } from './longPress'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('takes the end of a long press for no tap, neither on what has opened nor when it was too short', async () => {
+it('ignores the click at the end of a long press, even on another element or if the press was too short', async () => {
   const chosen = vi.fn()
   const row = mount(
     defineComponent(() => () => withDirectives(h('button'), [[vLongPress, () => {}, '2000']])),
@@ -27,13 +27,13 @@ it('takes the end of a long press for no tap, neither on what has opened nor whe
   expect(chosen).toHaveBeenCalledOnce()
 })
 
-it('acts once on a right click, however long the button is held', async () => {
+it('runs the action once for a right click, however long the button is held', async () => {
   const action = vi.fn()
   const row = mount(defineComponent(() => () => withDirectives(h('button'), [[vLongPress, action]])))
   await row.trigger('pointerdown', { pointerType: 'mouse', button: 2 })
   vi.advanceTimersByTime(600)
   await row.trigger('pointerup')
-  // Windows opens the menu at the release.
+  // Windows opens the menu when the button is released.
   await row.trigger('contextmenu')
   expect(action).toHaveBeenCalledOnce()
 })

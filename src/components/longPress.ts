@@ -1,8 +1,8 @@
 import type { Directive } from 'vue'
 
 const holdTime = 500
-/** How far a finger may slip, in pixels. */
-const slack = 10
+/** How far the finger may move during a press, in px. */
+const moveTolerance = 10
 
 interface Press {
   action: () => void
@@ -10,56 +10,56 @@ interface Press {
 }
 const presses = new WeakMap<HTMLElement, Press>()
 
-/** The finger that lifts after a long press has not tapped: neither here nor on what has opened under it. */
-function noTap(event: Event) {
+/** Suppresses the click after a long press, even on an element that has opened below the finger. */
+function suppressClick(event: Event) {
   event.stopImmediatePropagation()
   event.preventDefault()
-  heedTaps()
+  allowClicks()
 }
-const heedTaps = () => window.removeEventListener('click', noTap, true)
-/** For whatever is held: lifting the finger, now on the screen, will be no tap. */
+const allowClicks = () => window.removeEventListener('click', suppressClick, true)
+/** Ignores the click that follows when the finger on the screen is lifted. */
 export function ignoreTap() {
-  window.addEventListener('click', noTap, true)
-  window.addEventListener('pointerdown', heedTaps, { capture: true, once: true })
+  window.addEventListener('click', suppressClick, true)
+  window.addEventListener('pointerdown', allowClicks, { capture: true, once: true })
 }
 
 /**
- * `v-long-press="action"`: a finger held still for half a second, or `v-long-press:800` for longer. Lifting it after
- * half a second is no tap. A right click does the same.
+ * `v-long-press="action"` runs the action after half a second, `v-long-press:800` after 800 ms. From half a second
+ * on, lifting the finger isn't a tap. A right click also runs the action.
  */
 export const vLongPress: Directive<HTMLElement, () => void> = {
   mounted(element, { value, arg }) {
     const press: Press = { action: value, stop() {} }
     presses.set(element, press)
-    // An iPhone would open a menu of its own for a picture or a link in it.
+    // iPhones would open their own menu for a picture or link.
     element.style.setProperty('-webkit-touch-callout', 'none')
 
-    // Long lists have many rows and few presses: the rest is listened for once a finger is down.
+    // Long lists have many rows, so the other listeners are only added when one is pressed.
     element.addEventListener('pointerdown', ({ clientX: x, clientY: y, pointerType, button }) => {
       press.stop()
-      // Whoever holds for longer than a tap, and lets go before the action, wants neither.
-      const held = setTimeout(ignoreTap, holdTime)
-      // A right click acts by its menu event.
+      // After a press that was too long for a tap but too short for the action, nothing happens.
+      const tooLongForTap = setTimeout(ignoreTap, holdTime)
+      // Right clicks use the `contextmenu` event.
       const timer = setTimeout(() => !button && press.action(), Number(arg ?? holdTime))
       const move = ({ clientX, clientY }: PointerEvent) => {
-        if (Math.hypot(clientX - x, clientY - y) > slack) press.stop()
+        if (Math.hypot(clientX - x, clientY - y) > moveTolerance) press.stop()
       }
       const ends = ['pointerup', 'pointercancel', 'pointerleave']
       press.stop = () => {
-        clearTimeout(held)
+        clearTimeout(tooLongForTap)
         clearTimeout(timer)
         element.removeEventListener('pointermove', move)
         for (const end of ends) element.removeEventListener(end, press.stop)
       }
       element.addEventListener('pointermove', move)
       for (const end of ends) element.addEventListener(end, press.stop)
-      // Read here, since a right click selects a word on macOS.
+      // Checked before the right click, which selects a word on macOS.
       const selection = getSelection()
       const isSelected = selection?.type === 'Range' && selection.containsNode(element, true)
       element.oncontextmenu = event => {
         if (pointerType === 'mouse') {
           press.stop()
-          // The browser's own menu copies the selected text.
+          // The browser's own menu can copy the selected text.
           if (isSelected) return
           press.action()
         }

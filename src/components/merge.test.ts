@@ -49,7 +49,7 @@ it.each([
 it.each([
   ['texts', 'a', 'b', 'c'],
   ['lists with equal entries', [1], [1, 1], [1, 2, 2]],
-])('leaves the user their own where both changed it: %s', (_, start, own, now) => {
+])("keeps the user's value if both have changed it: %s", (_, start, own, now) => {
   const clash = vi.fn()
   expect(mergeValues(start, own, now, clash)).toEqual(own)
   expect(clash).toHaveBeenCalledWith(now)

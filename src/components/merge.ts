@@ -3,25 +3,25 @@ import { roundToCents } from '@/app/formatting/money'
 
 type Fields = Record<string, unknown>
 
-/** Names an entry of a list, whatever was changed in it. */
-const ownIds = ['key', 'id', 'packageId', 'url']
+/** Fields that identify an entry of a list, even after changes. */
+const idFields = ['key', 'id', 'packageId', 'url']
 
-/** Fields of a form turn numbers into texts as soon as they show. */
-const inField = (_name: string, value: unknown) => (typeof value === 'number' ? String(value) : value)
+/** Inputs turn numbers into texts, so both count as the same value. */
+const asInputValue = (_name: string, value: unknown) => (typeof value === 'number' ? String(value) : value)
 export const isSame = (one: unknown, other: unknown) =>
-  JSON.stringify(one, inField) === JSON.stringify(other, inField)
+  JSON.stringify(one, asInputValue) === JSON.stringify(other, asInputValue)
 const isRecord = (value: unknown): value is Fields =>
   !!value && typeof value === 'object' && !Array.isArray(value)
 
 /**
- * As the server keeps it: texts without blanks around them, amounts in whole cents, nothing for what is empty, and of a
- * file where it lies there. Some records keep no name of it, and phones reach it under addresses of their own.
+ * Returns a value as the server stores it: trimmed texts, amounts rounded to cents, and no empty fields. Files are
+ * reduced to their path, because some records don't store the name, and phones use another address for them.
  */
-function asKept(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(asKept)
+function asStored(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(asStored)
   if (isRecord(value)) {
     if (typeof value.url === 'string' && isStoredFile(value.url)) return storedPath(value.url)
-    const fields = Object.entries(value).map(([name, field]) => [name, asKept(field)] as const)
+    const fields = Object.entries(value).map(([name, field]) => [name, asStored(field)] as const)
     return Object.fromEntries(fields.filter(([, field]) => field !== '' && field != null).sort())
   }
   const text = typeof value === 'number' ? String(value) : value
@@ -30,18 +30,18 @@ function asKept(value: unknown): unknown {
   const isAmount = /^-?\d*\.?\d+$/.test(text.trim()) && text.length <= 15
   return isAmount ? roundToCents(text) : storedPath(text.trim())
 }
-/** Whether a record has what a form has sent. */
-export const isStoredAs = (sent: unknown, record: unknown) => isSame(asKept(sent), asKept(record))
+/** Whether a record has the value that a form has sent. */
+export const isStoredAs = (sent: unknown, record: unknown) => isSame(asStored(sent), asStored(record))
 
-function byName(list: unknown[]) {
-  const nameOf = (entry: unknown) =>
-    isRecord(entry) ? (ownIds.map(name => entry[name]).find(Boolean) ?? JSON.stringify(entry)) : entry
-  return new Map(list.map(entry => [nameOf(entry), entry]))
+function byId(list: unknown[]) {
+  const idOf = (entry: unknown) =>
+    isRecord(entry) ? (idFields.map(name => entry[name]).find(Boolean) ?? JSON.stringify(entry)) : entry
+  return new Map(list.map(entry => [idOf(entry), entry]))
 }
 
 /**
- * What two people have made of the same value: `own` is the user's, `now` somebody else's, and both began with `start`.
- * Lists get the entries of both. Where both have written something else, the user's stays, and `clash` gets the other.
+ * Merges the changes of two people: `own` is the user's value, `now` the other's, and `start` the original. Lists get
+ * the entries of both. If both have changed the same value, the user's is kept and `clash` gets the other.
  */
 export function mergeValues(
   start: unknown,
@@ -60,15 +60,15 @@ export function mergeValues(
     )
 
   const lists = [start, own, now]
-  const [before, mine, theirs] = lists.map(list => byName(Array.isArray(list) ? list : []))
-  // Entries that can't be told apart can't be merged.
+  const [before, mine, theirs] = lists.map(list => byId(Array.isArray(list) ? list : []))
+  // Texts, numbers and lists with duplicate entries can't be merged.
   if (
     !lists.every((list, index) => Array.isArray(list) && list.length === [before, mine, theirs][index].size)
   ) {
     clash(now)
     return own
   }
-  /** What one of the two has taken out comes back only if the other has changed it. */
+  /** An entry that one person has removed is only kept if the other has changed it. */
   const stays = (name: unknown, one: Map<unknown, unknown>, other: Map<unknown, unknown>) =>
     other.has(name) || !before.has(name) || !isSame(one.get(name), before.get(name))
   return [

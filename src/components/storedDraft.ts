@@ -9,16 +9,16 @@ const storageKey = 'forms'
 const maxStored = 20
 
 /**
- * Stores unsaved input for the same user when the session expires, and while the app is in the background, where phones
- * may end it. `restored` is what was stored under this name.
+ * Stores a draft of unsaved input when the session expires, and while the app is in the background, where phones may
+ * close it. `restored` is the same user's draft with this name.
  */
 export function useStoredDraft<Draft extends object>(name: string, unsaved: () => Draft | undefined) {
-  function take() {
+  function takeDraft() {
     const { [name]: draft = null, ...others } = getForUser<Record<string, Draft>>(storageKey) ?? {}
     if (draft) saveForUser(storageKey, others)
     return draft
   }
-  function store() {
+  function storeDraft() {
     const draft = unsaved()
     if (!draft) return
     const drafts = Object.entries({ ...getForUser<object>(storageKey), [name]: draft })
@@ -28,26 +28,26 @@ export function useStoredDraft<Draft extends object>(name: string, unsaved: () =
   function onSessionOver({ token }: { token: string }) {
     if (token !== sessionToken.value) return
     isSessionOver = true
-    store()
+    storeDraft()
   }
   requestEvents.on('sessionOver', onSessionOver)
-  // Browsers restore a window by themselves.
+  // Only on phones: browsers restore pages by themselves.
   const stopListening = onPhone
-    ? onForeground(isFront => void (isFront ? isSessionOver || take() : store()))
+    ? onForeground(isFront => void (isFront ? isSessionOver || takeDraft() : storeDraft()))
     : () => {}
   onBeforeUnmount(() => {
     requestEvents.off('sessionOver', onSessionOver)
     stopListening()
-    // The input was saved or given up. After the session it stays stored: nobody is signed in here.
-    take()
+    // Saved or discarded input needs no draft. After an expired session, the draft stays, since nobody is signed in.
+    takeDraft()
   })
   return {
-    restored: take(),
-    /** For what is saved while the app is in the background: it must not come back as a draft. */
+    restored: takeDraft(),
+    /** Call this after saving: a draft that was stored in the background is outdated. */
     renew() {
       if (!onPhone || isForeground()) return
-      take()
-      store()
+      takeDraft()
+      storeDraft()
     },
   }
 }

@@ -3,14 +3,14 @@ import type { OrganizationNode } from '@/api/records/people'
 const surnames = '赵钱孙李周吴郑王冯陈褚卫蒋沈韩杨朱秦尤许何吕施张孔曹严华金魏陶姜'
 const names = ['子轩', '一诺', '若溪', '俊杰', '雅婷', '思远', '可心', '文静', '嘉树', '远航', '小满', '明']
 
-/** A company of that many people in departments of departments. */
+/** Creates a company with this many people in nested departments. */
 export function sampleCompany(people = 60): OrganizationNode[] {
   const person = (index: number): OrganizationNode => {
     const name = surnames[index % surnames.length] + names[Math.floor(index / 7) % names.length]
     return { id: `u${index}`, name, type: 3, code: `CG-${index}`, userCode: `CG-${index}`, nickName: name }
   }
   const size = Math.ceil(people / 12)
-  const group = (index: number): OrganizationNode => ({
+  const department = (index: number): OrganizationNode => ({
     id: `d${index}`,
     name: `${['研发', '市场', '客户成功', '供应链'][index % 4]}${Math.floor(index / 4) + 1}组`,
     type: 2,
@@ -24,7 +24,7 @@ export function sampleCompany(people = 60): OrganizationNode[] {
     name,
     type: 2,
     code: name,
-    sysDeptInfo: [0, 1, 2, 3].map(place => group(first + place)),
+    sysDeptInfo: [0, 1, 2, 3].map(place => department(first + place)),
   })
   return [
     {

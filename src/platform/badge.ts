@@ -1,6 +1,6 @@
 import { onPhone } from './system'
 
-/** The number on the app's icon; 0 takes it away. */
+/** Sets the number on the app icon; 0 removes it. */
 export async function updateBadgeNumber(count: number) {
   if (onPhone) {
     const { Badge } = await import('@capawesome/capacitor-badge')

@@ -1,13 +1,13 @@
 import { onScopeDispose, watch } from 'vue'
 
-/** Some browsers lack it: their back gesture leaves the page at once. */
+/** Missing in some browsers. There, the router handles the back gesture, see `backActions`. */
 const { CloseWatcher } = globalThis as {
   CloseWatcher?: new () => { onclose?: () => void; destroy: () => void }
 }
 
 /**
- * Android's back gesture in a browser closes what lies over the page, and only then leaves the page; so does the
- * escape key. Yields the function that ends it.
+ * Calls `close` for the Escape key and for Android's back gesture, which then doesn't leave the page. Returns a
+ * function that removes the listener.
  */
 export function onCloseRequest(close: () => void) {
   if (!CloseWatcher) return () => {}
@@ -16,16 +16,16 @@ export function onCloseRequest(close: () => void) {
   return () => watcher.destroy()
 }
 
-/** Calls `close` at Android's back gesture or the escape key, while `isOpen`. */
+/** While `isOpen` returns true, Android's back gesture and the Escape key call `close`. */
 export function useCloseRequest(isOpen: () => boolean, close: () => void) {
-  let end = () => {}
+  let removeListener = () => {}
   watch(
     isOpen,
     open => {
-      end()
-      end = open ? onCloseRequest(close) : () => {}
+      removeListener()
+      removeListener = open ? onCloseRequest(close) : () => {}
     },
     { immediate: true },
   )
-  onScopeDispose(() => end())
+  onScopeDispose(() => removeListener())
 }

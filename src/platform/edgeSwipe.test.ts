@@ -15,7 +15,7 @@ it.each([
   ['within the page', [60, 300], [300, 300], 0],
   ['a tap at the edge', [5, 300], [8, 300], 0],
   ['down along the edge', [5, 300], [90, 500], 0],
-] as const)('%s', (_, from, to, times) => {
+] as const)('only reports swipes from the left edge: %s', (_, from, to, times) => {
   goBack.mockClear()
   touch('touchstart', from)
   touch('touchend', to)

@@ -1,12 +1,13 @@
-const edge = 24
-const farEnough = 80
+const edgeWidth = 24
+const minDistance = 80
 
-/** Calls back after a finger has come from the left edge into the page, more across than down. */
+/** Calls `handler` after a mostly horizontal swipe from the left edge. */
 export function onEdgeSwipe(handler: () => void) {
   let start: Touch | undefined
   window.addEventListener(
     'touchstart',
-    ({ touches }) => (start = touches.length === 1 && touches[0].clientX < edge ? touches[0] : undefined),
+    ({ touches }) =>
+      (start = touches.length === 1 && touches[0].clientX < edgeWidth ? touches[0] : undefined),
     { passive: true },
   )
   window.addEventListener('touchend', ({ changedTouches: [end] }) => {
@@ -14,6 +15,6 @@ export function onEdgeSwipe(handler: () => void) {
     const across = end.clientX - start.clientX
     const down = Math.abs(end.clientY - start.clientY)
     start = undefined
-    if (across > farEnough && across > 2 * down) handler()
+    if (across > minDistance && across > 2 * down) handler()
   })
 }

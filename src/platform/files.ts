@@ -8,14 +8,14 @@ import { fromStored, toStored, type StoredFile } from './storedFile'
 import { onPhone } from './system'
 import { detectEncoding, encodingSampleSize } from './textEncoding'
 
-let lastChoice = -Infinity
+let lastChooserAt = -Infinity
 
-/** Lets the user choose files of the phone. An empty list when the user cancels. */
+/** Lets the user choose files. Returns an empty list if they cancel. */
 export async function chooseFiles({ accept = '', count = 1, camera = false } = {}): Promise<File[]> {
-  // The second half of a double tap would open a second chooser behind the first.
+  // A double tap must not open a second file chooser behind the first.
   const now = performance.now()
-  if (now - lastChoice < 700) return []
-  lastChoice = now
+  if (now - lastChooserAt < 700) return []
+  lastChooserAt = now
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = accept
@@ -29,12 +29,12 @@ export async function chooseFiles({ accept = '', count = 1, camera = false } = {
     input.click()
   }).finally(() => {
     input.remove()
-    lastChoice = -Infinity
+    lastChooserAt = -Infinity
   })
 }
 
-/** A request with progress. It fails when nothing has moved for the network's time limit. */
-function transfer<Answer>(
+/** Sends a request and reports its progress. Fails if no data has moved for `networkTimeout`. */
+function sendRequest<Answer>(
   address: string,
   kind: 'blob' | 'text',
   { headers = {}, onProgress, signal }: TransferOptions,
@@ -46,35 +46,35 @@ function transfer<Answer>(
   for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
   const cancel = () => request.abort()
   signal?.addEventListener('abort', cancel)
-  let patience = 0
+  let timeoutId = 0
   return new Promise<Answer>((resolve, reject) => {
     const fail = (text: string, name = 'NetworkError') => reject(new DOMException(text, name))
-    const wait = () => {
-      clearTimeout(patience)
-      patience = window.setTimeout(() => {
+    const restartTimeout = () => {
+      clearTimeout(timeoutId)
+      timeoutId = window.setTimeout(() => {
         fail('网络超时')
         cancel()
       }, networkTimeout)
     }
-    const report = ({ lengthComputable, loaded, total }: ProgressEvent) => {
-      wait()
+    const reportProgress = ({ lengthComputable, loaded, total }: ProgressEvent) => {
+      restartTimeout()
       if (lengthComputable && total) onProgress?.(loaded / total)
     }
-    request.upload.onprogress = form ? report : null
-    request.onprogress = form ? wait : report
+    request.upload.onprogress = form ? reportProgress : null
+    request.onprogress = form ? restartTimeout : reportProgress
     request.onload = () => (request.status < 400 ? resolve(request.response) : fail('网络异常'))
     request.onerror = () => fail('网络异常')
     request.onabort = () => fail('已取消', 'AbortError')
-    wait()
+    restartTimeout()
     if (signal?.aborted) fail('已取消', 'AbortError')
     else request.send(form)
   }).finally(() => {
-    clearTimeout(patience)
+    clearTimeout(timeoutId)
     signal?.removeEventListener('abort', cancel)
   })
 }
 
-/** Sends one file as multipart form data and yields the answer's text. */
+/** Uploads one file as multipart form data and returns the response text. */
 export function upload(
   address: string,
   file: File,
@@ -84,49 +84,49 @@ export function upload(
     ...options
   }: TransferOptions & {
     fields?: Record<string, unknown>
-    /** What the form calls the file. */ name?: string
+    /** Name of the file's form field. */
+    name?: string
   } = {},
 ) {
   const form = new FormData()
   for (const [name, value] of Object.entries(fields)) form.append(name, String(value))
   form.append(name, file, file.name)
-  return transfer<string>(address, 'text', options, form)
+  return sendRequest<string>(address, 'text', options, form)
 }
 
-/** What a browser holds for `openDocument`; phones have it on their disk. */
-let fetched: File | undefined
+/** The downloaded file, in browsers only. Phones store it on disk. */
+let downloadedFile: File | undefined
 
-/** Fetches a file for `openDocument`. It takes the place of the one before. */
+/** Downloads a file for `openDocument`. Replaces the last downloaded file. */
 export async function download(address: string, name: string, options: TransferOptions = {}) {
   if (onPhone) return (await import('./phoneFiles')).download(address, name, options)
-  const content = await transfer<Blob>(address, 'blob', options)
-  fetched = new File([content], name, { type: content.type })
+  const content = await sendRequest<Blob>(address, 'blob', options)
+  downloadedFile = new File([content], name, { type: content.type })
 }
 
-/** Opens the fetched file in the system's viewer. Fails with a readable text when that is not possible. */
+/** Opens the downloaded file. If that fails, the error message is meant for the user. */
 export async function openDocument() {
   if (onPhone) return (await import('./phoneFiles')).open()
-  if (!fetched) throw new Error('文件不存在')
-  await showFile(fetched)
+  if (!downloadedFile) throw new Error('文件不存在')
+  await showFile(downloadedFile)
 }
 
-/** A browser's database of the files that the user keeps. */
-async function keptFiles() {
+async function savedFilesDatabase() {
   const database = await import('idb-keyval')
   return { ...database, store: database.createStore('files', 'kept') }
 }
 
 /**
- * Fetches a file that stays on this device until the session ends or, when something that belongs to the user names
- * it, until they sign out. Yields where it lies and its bytes.
+ * Downloads a file and saves it on this device. When a session ends, saved files are deleted unless a user's data
+ * refers to them. Returns the path and the size in bytes.
  */
 export async function saveFile(address: string, name: string, options: TransferOptions = {}) {
   if (onPhone) return (await import('./phoneFiles')).save(address, name, options)
-  const content = await transfer<Blob>(address, 'blob', options)
+  const content = await sendRequest<Blob>(address, 'blob', options)
   const file = new File([content], name, { type: content.type })
   const path = randomId()
-  const { set, store } = await keptFiles()
-  // Private tabs of iPhones refuse a file without naming an error.
+  const { set, store } = await savedFilesDatabase()
+  // Private tabs on iPhones refuse `File` objects, without saying why.
   await set(path, file, store).catch(async (error: DOMException | null) => {
     if (error?.name === 'QuotaExceededError') throw error
     await set(path, await toStored(file), store)
@@ -136,7 +136,7 @@ export async function saveFile(address: string, name: string, options: TransferO
 
 export async function openSavedFile(path: string) {
   if (onPhone) return (await import('./phoneFiles')).open(path)
-  const { get, store } = await keptFiles()
+  const { get, store } = await savedFilesDatabase()
   const stored = await get<StoredFile | File>(path, store)
   if (!stored) throw new Error('文件不存在')
   await showFile(fromStored(stored))
@@ -144,31 +144,31 @@ export async function openSavedFile(path: string) {
 
 export async function deleteSavedFile(path: string) {
   if (onPhone) return (await import('./phoneFiles')).deleteSaved(path)
-  const { del, store } = await keptFiles()
+  const { del, store } = await savedFilesDatabase()
   await del(path, store)
 }
 
-/** Nothing that was opened or kept stays on this device, but for what belongs to a user who has not signed out. */
+/** Deletes downloaded files, and saved files to which no user's data refers. */
 export async function removeFiles() {
-  fetched = undefined
+  downloadedFile = undefined
   if (onPhone) await (await import('./phoneFiles')).removeAll()
   else if (globalThis.indexedDB) {
-    // Earlier versions kept opened files there.
+    // Earlier versions stored opened files in this database.
     indexedDB.deleteDatabase('keyval-store')
-    const { keys, delMany, store } = await keptFiles()
-    const left = (await keys<string>(store)).filter(path => !isInUserData(path))
-    await delMany(left, store)
+    const { keys, delMany, store } = await savedFilesDatabase()
+    const unused = (await keys<string>(store)).filter(path => !isInUserData(path))
+    await delMany(unused, store)
   }
 }
 
-/** Browsers read a text as that of another country where its type does not say how it is written. */
+/** Adds the encoding to the type of a text file: browsers often guess it wrong. */
 async function withEncoding(file: File) {
   if (!file.type.startsWith('text/plain')) return file
-  const beginning = new Uint8Array(await file.slice(0, encodingSampleSize).arrayBuffer())
-  return new File([file], file.name, { type: `text/plain;charset=${detectEncoding(beginning)}` })
+  const sample = new Uint8Array(await file.slice(0, encodingSampleSize).arrayBuffer())
+  return new File([file], file.name, { type: `text/plain;charset=${detectEncoding(sample)}` })
 }
 
-/** In a browser: opens a file in a tab of its own, or downloads what can't be shown there. */
+/** For browsers: opens a file in a new tab, or downloads it if the browser can't show it safely. */
 async function showFile(file: File) {
   const address = URL.createObjectURL(await withEncoding(file))
   if (!isHarmless(file.type) || !window.open(address, '_blank')) saveAs(address, file.name)
@@ -176,8 +176,8 @@ async function showFile(file: File) {
 }
 
 /**
- * In a browser: downloads an address of this page's server under the given name. Browsers would open one from
- * elsewhere in place of the app.
+ * For browsers: downloads a file of our own server under this name. Files of other servers are opened in a new tab,
+ * since the browser would replace the app with them.
  */
 export function saveAs(address: string, name: string) {
   const { protocol, origin, href } = new URL(address, location.href)

@@ -1,3 +1,3 @@
-/** Whether a browser shows files of this MIME type without running anything in them. */
+/** Whether a browser can show files of this MIME type without running code from them. */
 export const isHarmless = (type: string) =>
   /^(image\/(?!svg|hei|tif)|audio\/|video\/|application\/pdf|text\/plain)/.test(type)

@@ -1,99 +1,100 @@
 import { reactive } from 'vue'
 import { localGet, localSave } from './storage'
 
-/** How much of the window the on-screen keyboard takes, in px. */
+/** Height of the on-screen keyboard, in px. */
 export const keyboard = reactive({
-  /** Now; 0 while it is down. */
+  /** 0 while the keyboard is hidden. */
   currentHeight: 0,
-  /** When it was last up; 0 as long as this device has shown none. */
+  /** Height when it was last shown; 0 if this device has never shown one. */
   lastHeight: localGet<number>('keyboardHeight') ?? 0,
 })
 
-/** When the window loses less height (px), the browser has shown a bar of its own, not the keyboard. */
-const smallest = 120
-/** The keyboard comes in steps: its height is kept after it has stood still for so long (ms). */
-const settling = 200
-/** How long the keyboard may take to go once nothing is being written (ms). */
-const hiding = 1000
+/** In px. If the window shrinks by less, the browser has shown a toolbar, not the keyboard. */
+const minKeyboardHeight = 120
+/** The keyboard opens in steps. Its height is stored after it hasn't changed for this long, in ms. */
+const settleDelay = 200
+/** How long the keyboard may take to close after an input has lost the focus, in ms. */
+const closeTimeout = 1000
 
 export const isEditingText = () => document.activeElement?.matches('input, textarea, [contenteditable]')
 
-/** Scrolls the line that is being written into view: its field may be higher than the room that is left. */
-function showCaret() {
+/** Scrolls the line with the caret into view. The input may be taller than the visible part of the page. */
+function scrollToCaret() {
   if (!isEditingText()) return
   const field = document.activeElement as HTMLElement
-  const { top, bottom } = lineIn(field)
+  const { top, bottom } = caretLine(field)
   field.style.scrollMargin = `${-top}px 0 ${bottom - field.offsetHeight}px`
   field.scrollIntoView({ block: 'nearest' })
   field.style.scrollMargin = ''
 }
 
-/** Where that line begins and ends, from the top of the field. */
-function lineIn(field: HTMLElement) {
-  if (field instanceof HTMLTextAreaElement) return lineInBox(field)
+/** Top and bottom of the line with the caret, relative to the input. */
+function caretLine(field: HTMLElement) {
+  if (field instanceof HTMLTextAreaElement) return caretLineInTextarea(field)
   const selection = getSelection()
   if (field instanceof HTMLInputElement || !selection?.rangeCount)
     return { top: 0, bottom: field.offsetHeight }
   const { focusNode } = selection
   const paragraph = focusNode instanceof Element ? focusNode : focusNode!.parentElement!
-  // In an empty paragraph the caret has no place of its own.
+  // The caret has no position in an empty paragraph.
   const line = selection.getRangeAt(0).getClientRects()[0] ?? paragraph.getBoundingClientRect()
   const start = field.getBoundingClientRect().top
   return { top: line.top - start, bottom: line.bottom - start }
 }
 
-/** A text box tells no place of its caret: a copy that ends there is as high. */
-function lineInBox(field: HTMLTextAreaElement) {
+/** Browsers don't tell the caret's position in a textarea, so this measures a copy with the text before the caret. */
+function caretLineInTextarea(field: HTMLTextAreaElement) {
   const copy = field.cloneNode() as HTMLTextAreaElement
   copy.value = field.value.slice(0, field.selectionEnd)
   copy.style.height = '0'
   field.after(copy)
-  // One that does not grow with its text scrolls by itself.
+  // A textarea with a fixed height may have scrolled.
   const bottom = Math.min(copy.scrollHeight - field.scrollTop, field.offsetHeight)
   copy.remove()
   return { top: bottom - parseFloat(getComputedStyle(field).lineHeight), bottom }
 }
 
 /**
- * Follows the keyboard. Most browsers shrink the page for it, and so does the package @capacitor/keyboard in
- * the phones' shells; where it lies over the page instead (Safari), the page is shrunk here.
+ * Tracks the keyboard's height. Most browsers shrink the page when it opens, and @capacitor/keyboard does so in the
+ * apps. Safari doesn't, so there this function shrinks the page.
  */
 export function followKeyboard() {
   const view = window.visualViewport
   if (!view || !matchMedia('(pointer: coarse)').matches) return
-  const visible = () => Math.round(view.height * view.scale)
-  let whole = visible()
+  const visibleHeight = () => Math.round(view.height * view.scale)
+  let fullHeight = visibleHeight()
   let width = window.innerWidth
-  let settled = 0
+  let settleTimer = 0
 
   view.addEventListener('resize', () => {
-    const height = visible()
-    const turned = window.innerWidth !== width
+    const height = visibleHeight()
+    const isRotated = window.innerWidth !== width
     width = window.innerWidth
-    whole = turned || (!keyboard.currentHeight && !isEditingText()) ? height : Math.max(whole, height)
-    keyboard.currentHeight = whole - height > smallest ? whole - height : 0
+    fullHeight =
+      isRotated || (!keyboard.currentHeight && !isEditingText()) ? height : Math.max(fullHeight, height)
+    keyboard.currentHeight = fullHeight - height > minKeyboardHeight ? fullHeight - height : 0
     keyboard.lastHeight ||= keyboard.currentHeight
 
-    clearTimeout(settled)
-    if (keyboard.currentHeight) settled = window.setTimeout(remember, settling)
+    clearTimeout(settleTimer)
+    if (keyboard.currentHeight) settleTimer = window.setTimeout(storeHeight, settleDelay)
 
-    const isCovered = document.documentElement.clientHeight - height > smallest
+    const isCovered = document.documentElement.clientHeight - height > minKeyboardHeight
     document.body.style.height = isCovered ? `${height}px` : ''
     if (isCovered) window.scrollTo(0, 0)
-    // Once the page has its new height. iPhones leave the field where it was: behind the keyboard.
-    if (keyboard.currentHeight || turned) requestAnimationFrame(showCaret)
+    // Scrolls after the page has its new height, since iPhones leave the input behind the keyboard.
+    if (keyboard.currentHeight || isRotated) requestAnimationFrame(scrollToCaret)
   })
 
-  // On a split screen the window loses height while a field has the focus, and no keyboard gives it back.
+  // If the window is still small after an input has lost the focus, a split screen has shrunk it, not the keyboard.
   document.addEventListener('focusout', () => {
     setTimeout(() => {
       if (isEditingText()) return
-      whole = visible()
+      fullHeight = visibleHeight()
       keyboard.currentHeight = 0
-    }, hiding)
+    }, closeTimeout)
   })
 
-  function remember() {
+  function storeHeight() {
     keyboard.lastHeight = keyboard.currentHeight
     localSave('keyboardHeight', keyboard.lastHeight)
   }

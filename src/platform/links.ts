@@ -1,6 +1,6 @@
 import { isAndroid, onPhone } from './system'
 
-/** Hands an address to the system: a web page to the browser, any other to the app it belongs to. */
+/** Opens an address: web pages in the browser, others in the app that handles them. */
 export async function openLink(address: string) {
   if (onPhone) {
     const { AppLauncher } = await import('@capacitor/app-launcher')
@@ -8,7 +8,8 @@ export async function openLink(address: string) {
   }
   if (/^https?:/.test(address)) {
     const page = window.open(address, '_blank')
-    // A foreign page could lead the app elsewhere. Asking for `noopener` would hide whether it opened.
+    // Prevents the other page from navigating the app. `noopener` would do this too, but hide whether the tab was
+    // opened.
     if (page) page.opener = null
     return Boolean(page)
   }
@@ -16,10 +17,11 @@ export async function openLink(address: string) {
   return true
 }
 
-/** Opens the phone's dialler with the number filled in. */
 export const dial = (number: string) => openLink(`tel:${number.replace(/[^\d+*#,]/g, '')}`)
 
-/** Whether an app is there, by its package name on Android and its scheme on iOS. In a browser always true, since it can't tell. */
+/**
+ * Whether an app is installed, by its Android package name or iOS scheme. Always true in browsers, which can't tell.
+ */
 export async function isAppInstalled({ android, ios }: { android: string; ios: string }) {
   if (!onPhone) return true
   const { AppLauncher } = await import('@capacitor/app-launcher')

@@ -1,14 +1,14 @@
 import { onPhone } from './system'
 
-/** Degrees in GCJ-02, the system of the country's maps. */
+/** Degrees in GCJ-02, the coordinate system of Chinese maps. */
 export interface Position {
   latitude: number
   longitude: number
-  /** Metres. */
+  /** In metres. */
   accuracy: number
 }
 
-/** Where the phone is. Fails when the user refuses or no position is found. */
+/** The phone's position. Rejects if the user denies access or no position is found. */
 export async function getPosition({ precise = true } = {}): Promise<Position> {
   const options = { enableHighAccuracy: precise, timeout: 15_000, maximumAge: precise ? 0 : 30_000 }
   const { coords } = await (onPhone ? phonePosition(options) : browserPosition(options))

@@ -3,22 +3,22 @@ import { isIOS, onPhone } from './system'
 
 export type MediaSource = 'album' | 'camera'
 
-/** Pictures from the album, or one from the camera. An empty list when the user cancels. */
+/** Lets the user choose pictures from the album or take one. Returns an empty list if they cancel. */
 export const chooseImages = ({
   source = 'album',
   count = 9,
 }: { source?: MediaSource; count?: number } = {}) =>
   chooseFiles({ accept: 'image/*', count, camera: source === 'camera' })
 
-/** A video from the album or recorded now; nothing when the user cancels. */
+/** Lets the user choose a video from the album or record one. Returns undefined if they cancel. */
 export async function chooseVideo({ source = 'album' }: { source?: MediaSource } = {}) {
   const [video] = await chooseFiles({ accept: 'video/*', count: 1, camera: source === 'camera' })
   return video as File | undefined
 }
 
 /**
- * A smaller JPEG of a photo; the file itself when that would not save anything. The short side keeps `shortest` pixels,
- * so that long screenshots stay readable.
+ * Converts a photo to a smaller JPEG. Returns the file itself if that isn't smaller, and for GIF and SVG. The short
+ * side keeps at least `shortest` pixels, so that long screenshots stay readable.
  */
 export async function compressImage(file: File, { longest = 1920, shortest = 1080, quality = 0.8 } = {}) {
   if (/gif|svg/.test(file.type)) return file
@@ -28,19 +28,19 @@ export async function compressImage(file: File, { longest = 1920, shortest = 108
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(width * scale)
   canvas.height = Math.round(height * scale)
-  const brush = canvas.getContext('2d')!
-  brush.fillStyle = 'white'
-  brush.fillRect(0, 0, canvas.width, canvas.height)
-  brush.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  const context = canvas.getContext('2d')!
+  context.fillStyle = 'white'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height)
   picture.close()
-  const smaller = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', quality))
-  if (!smaller || smaller.size >= file.size) return file
-  return new File([smaller], file.name.replace(/\.\w+$|$/, '.jpg'), { type: 'image/jpeg' })
+  const compressed = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', quality))
+  if (!compressed || compressed.size >= file.size) return file
+  return new File([compressed], file.name.replace(/\.\w+$|$/, '.jpg'), { type: 'image/jpeg' })
 }
 
 const albumName = 'Morvanta'
 
-async function putIntoAlbum(kind: 'savePhoto' | 'saveVideo', path: string, fileName?: string) {
+async function saveToAlbum(kind: 'savePhoto' | 'saveVideo', path: string, fileName?: string) {
   const { Media } = await import('@capacitor-community/media')
   if (isIOS) return void (await Media[kind]({ path }))
   const ownAlbum = async () =>
@@ -49,10 +49,10 @@ async function putIntoAlbum(kind: 'savePhoto' | 'saveVideo', path: string, fileN
   await Media[kind]({ path, albumIdentifier: await ownAlbum(), fileName })
 }
 
-/** Puts a picture into the phone's album, which names it by the time if `name` is missing; a browser downloads it. */
+/** Saves a picture in the phone's album; browsers download it. Without `name`, the album names it after the time. */
 export const saveImage = async (address: string, name?: string) =>
-  onPhone ? putIntoAlbum('savePhoto', address, name) : saveAs(address, name ?? 'picture')
+  onPhone ? saveToAlbum('savePhoto', address, name) : saveAs(address, name ?? 'picture')
 
-/** Puts the film that `download` has fetched into the phone's album. */
+/** Adds the latest downloaded file, a video, to the phone's album. */
 export const saveVideo = async () =>
-  putIntoAlbum('saveVideo', await (await import('./phoneFiles')).downloadedFile())
+  saveToAlbum('saveVideo', await (await import('./phoneFiles')).downloadedFile())

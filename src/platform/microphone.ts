@@ -1,22 +1,22 @@
 import { shallowRef } from 'vue'
 
-/** Something that listens: a voice input, a call, the recording of a meeting. */
+/** A use of the microphone, such as a call or the recording of a meeting. */
 export interface MicrophoneUse {
-  /** What the user is told who wants the microphone for something else. Without it, that takes the microphone over. */
-  keeps?: string
-  /** Ends it: something else begins. */
+  /** Error message for other uses that want the microphone in the meantime. Without it, they take over. */
+  busyMessage?: string
+  /** Called when another use takes over the microphone. */
   end?: () => void
 }
 
 const current = shallowRef<MicrophoneUse>()
 
-/** What is recorded now must not be disturbed: nothing rings into it. */
-export const isRecording = () => !!current.value?.keeps
+/** Whether a call or a long recording uses the microphone. Nothing may interrupt these. */
+export const isRecording = () => !!current.value?.busyMessage
 
-/** The microphone has one owner. Yields what to tell the user when it can't be had now. */
+/** Reserves the microphone for one use at a time. Returns an error message if it is busy. */
 export function takeMicrophone(use: MicrophoneUse) {
   if (current.value === use) return
-  if (current.value?.keeps) return current.value.keeps
+  if (current.value?.busyMessage) return current.value.busyMessage
   current.value?.end?.()
   current.value = use
 }

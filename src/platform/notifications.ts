@@ -3,22 +3,22 @@ import { onPhone } from './system'
 export interface Notice {
   title: string
   body: string
-  /** What `onNoticeTap` gets when the user taps the notice. */
+  /** Passed to `onNoticeTap` when the user taps the notification. */
   data?: unknown
-  /** Names its place: the next notice there follows this one. */
+  /** Key of the notification. A new one replaces the one with the same key. */
   place: string
 }
 
-const phoneNotices = () => import('@capacitor/local-notifications')
+const loadPhoneNotifications = () => import('@capacitor/local-notifications')
 
-/** Browsers without a worker, as on an address that is not secure, show no notices. Nor does a tab on an iPhone. */
+/** Undefined where browsers can't show notifications: on http addresses, and in tabs on iPhones. */
 const worker =
   'Notification' in globalThis && 'serviceWorker' in navigator ? navigator.serviceWorker : undefined
 
-/** Asks whether the app may show notices. Browsers let it ask only after a tap of the user. */
+/** Asks for permission to show notifications. Browsers only allow this after a tap. */
 export async function allowNotices() {
   if (onPhone) {
-    const { LocalNotifications } = await phoneNotices()
+    const { LocalNotifications } = await loadPhoneNotifications()
     return (await LocalNotifications.requestPermissions()).display === 'granted'
   }
   if (!worker) return false
@@ -27,48 +27,48 @@ export async function allowNotices() {
   return (await Notification.requestPermission()) === 'granted'
 }
 
-/** Phones know the place of a notice by a number. */
-const numberOf = (place: string) =>
+/** Converts a notification's key to a number, since phones only accept numbers. */
+const toNotificationId = (place: string) =>
   [...place].reduce((sum, sign) => (sum * 31 + sign.codePointAt(0)!) % 2 ** 31, 0)
 
-/** Shows a notice of the system. False when the user does not allow them. */
+/** Shows a system notification. Returns false without permission. */
 export async function showNotice({ title, body, data, place }: Notice) {
   if (onPhone) {
-    const { LocalNotifications } = await phoneNotices()
+    const { LocalNotifications } = await loadPhoneNotifications()
     if ((await LocalNotifications.checkPermissions()).display !== 'granted') return false
-    const id = numberOf(place)
+    const id = toNotificationId(place)
     await LocalNotifications.schedule({ notifications: [{ id, title, body, extra: data }] })
     return true
   }
   if (!worker || Notification.permission !== 'granted') return false
   await worker.register('/notices.js')
-  const look = { body, data, icon: '/icon.svg', tag: place, renotify: true }
-  await (await worker.ready).showNotification(title, look)
+  const options = { body, data, icon: '/icon.svg', tag: place, renotify: true }
+  await (await worker.ready).showNotification(title, options)
   return true
 }
 
-/** Calls back with the data of each notice that the user taps, also of the one that started the app. */
+/** Calls `handler` with the `data` of each tapped notification, also of the one that started the app. */
 export async function onNoticeTap(handler: (data: unknown) => void) {
   if (onPhone) {
-    const { LocalNotifications } = await phoneNotices()
+    const { LocalNotifications } = await loadPhoneNotifications()
     await LocalNotifications.addListener('localNotificationActionPerformed', ({ notification }) =>
       handler(notification.extra),
     )
     return
   }
   worker?.addEventListener('message', ({ data }) => handler(data))
-  // The worker keeps what was tapped while the app was closed.
+  // Requests the `data` of a tap that the worker has stored while the app was closed.
   void worker?.ready.then(({ active }) => active?.postMessage('listening'))
 }
 
-/** Takes away the notices that still stand, all of them or those in some places. */
+/** Removes all notifications, or those with the given keys. */
 export async function clearNotices(places?: string[]) {
   if (onPhone) {
-    const { LocalNotifications } = await phoneNotices()
+    const { LocalNotifications } = await loadPhoneNotifications()
     return places
-      ? LocalNotifications.removeDeliveredNotificationsById({ ids: places.map(numberOf) })
+      ? LocalNotifications.removeDeliveredNotificationsById({ ids: places.map(toNotificationId) })
       : LocalNotifications.removeAllDeliveredNotifications()
   }
-  const standing = await (await worker?.getRegistration())?.getNotifications()
-  for (const notice of standing ?? []) if (!places || places.includes(notice.tag)) notice.close()
+  const notifications = await (await worker?.getRegistration())?.getNotifications()
+  for (const notice of notifications ?? []) if (!places || places.includes(notice.tag)) notice.close()
 }

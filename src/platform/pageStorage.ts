@@ -1,10 +1,10 @@
 /**
- * What pages leave for the time after a reload, which phone browsers do by themselves. It lies by the page's place in
- * the history, for this window alone, and goes with the page or the session.
+ * Storage key for the state of a page, which survives reloads by phone browsers. `place` is the page's index in the
+ * browser history. The state is deleted when the page is closed or the session ends.
  */
 const keyOf = (place: Place) => `page ${place}`
 
-/** "app": what belongs to no page. */
+/** "app" is for values that belong to no page. */
 type Place = number | 'app'
 
 export function getPageValues(place: Place): Record<string, unknown> {

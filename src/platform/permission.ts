@@ -1,25 +1,22 @@
 import { isAndroid, onPhone } from './system'
 
-/** What the system asks the user for. Choosing files and dialling need nothing: the system's own screens do them. */
+/** Choosing files and dialling need no permission, since the system has its own screens for them. */
 export type SystemPermission = 'camera' | 'microphone' | 'location'
 
-/**
- * Asks the system for a permission. `answered` is called once its dialog is done.
- * Yields 1 when granted, 0 when refused.
- */
-export async function requestAndroidPermission(permissions: SystemPermission[], answered?: () => void) {
+/** Asks for permissions. `onAnswered` is called after the system's dialogs. Returns 1 if all are granted, else 0. */
+export async function requestAndroidPermission(permissions: SystemPermission[], onAnswered?: () => void) {
   try {
-    for (const permission of permissions) if (!(await ask[permission]())) return 0
+    for (const permission of permissions) if (!(await requests[permission]())) return 0
     return 1
   } catch {
     return 0
   } finally {
-    answered?.()
+    onAnswered?.()
   }
 }
 
-/** Browsers and web views ask the user when camera or microphone are opened, so this opens them for a moment. */
-async function tryMedia(media: MediaStreamConstraints) {
+/** Browsers and web views only ask for permission when the camera or microphone is opened. */
+async function openMediaBriefly(media: MediaStreamConstraints) {
   const stream = await navigator.mediaDevices.getUserMedia(media)
   stream.getTracks().forEach(track => track.stop())
   return true
@@ -34,32 +31,32 @@ const tryLocation = () =>
     ),
   )
 
-/** What a browser already knows of the user's answer. */
-async function browserAnswer(name: PermissionName) {
+/** The answer that the user has already given to the browser, if any. */
+async function browserPermission(name: PermissionName) {
   const status = await navigator.permissions?.query({ name }).catch(() => undefined)
   return status?.state === 'prompt' ? undefined : status && status.state === 'granted'
 }
 
-const ask: Record<SystemPermission, () => Promise<boolean>> = {
-  // A browser takes pictures with the phone's own camera app.
-  camera: async () => !isAndroid || tryMedia({ video: true }),
-  microphone: async () => (await browserAnswer('microphone')) ?? tryMedia({ audio: true }),
+const requests: Record<SystemPermission, () => Promise<boolean>> = {
+  // Only needed in the Android app. Elsewhere, the system's own camera screen takes the pictures.
+  camera: async () => !isAndroid || openMediaBriefly({ video: true }),
+  microphone: async () => (await browserPermission('microphone')) ?? openMediaBriefly({ audio: true }),
   async location() {
-    if (!isAndroid) return (await browserAnswer('geolocation')) ?? tryLocation()
+    if (!isAndroid) return (await browserPermission('geolocation')) ?? tryLocation()
     const { Geolocation } = await import('@capacitor/geolocation')
     return (await Geolocation.requestPermissions()).location === 'granted'
   },
 }
 
-/** Whether the position may be read by now. Nobody is asked. */
+/** Whether the app may read the position. Doesn't ask the user. */
 export async function canLocate() {
-  if (!onPhone) return !!(await browserAnswer('geolocation'))
+  if (!onPhone) return !!(await browserPermission('geolocation'))
   const { Geolocation } = await import('@capacitor/geolocation')
   const status = await Geolocation.checkPermissions().catch(() => undefined)
   return status?.location === 'granted'
 }
 
-/** Opens the system's settings of this app. False where only the user can find them: in a browser. */
+/** Opens the app's page in the system settings. Returns false in browsers, where this isn't possible. */
 export async function gotoAppPermissionSetting() {
   if (!onPhone) return false
   const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')

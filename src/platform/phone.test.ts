@@ -14,7 +14,7 @@ const { weChatSignIn } = await import('./wechat')
 
 beforeEach(() => void calls.splice(0))
 
-// A service that hands its plugin out of a promise would never answer.
+// Capacitor's plugins must not be returned from a promise, see `onPhone`. If one is, its call never resolves.
 it.each([
   ['a sign-in with WeChat', weChatSignIn, { openid: '', access_token: 'linxm-wechat' }],
   ['the place', getPosition, expect.objectContaining({ accuracy: 20 })],
@@ -22,11 +22,11 @@ it.each([
   ['leave to show notices', allowNotices, true],
   ['a notice', () => showNotice({ title: '陈一诺', body: '打包好了', place: 'C2CCG-1' }), true],
   ['no more notices', () => clearNotices(['C2CCG-1']), null],
-])('gives %s on a phone', async (_, ask, answer) => {
+])('gets an answer for %s on a phone', async (_, ask, answer) => {
   expect(await ask()).toEqual(answer)
 })
 
-it('keeps one opened file on a phone, and none after the session', async () => {
+it('keeps one downloaded file on a phone, and none after the session', async () => {
   const folders = new Set<unknown>()
   const look = () => {
     for (const { method, options } of calls.splice(0)) {
@@ -45,14 +45,14 @@ it('keeps one opened file on a phone, and none after the session', async () => {
   expect(look()).toBe(0)
 })
 
-it('puts a film that was fetched into the album of a phone', async () => {
+it('saves a downloaded video in the album of a phone', async () => {
   await download('https://files/1', 'board.mp4')
   await saveVideo()
   const { method, options } = calls.at(-1)!
   expect([method, options.path]).toEqual(['saveVideo', 'file:///data/app/report.zip'])
 })
 
-it('says in the words of the app why a phone can not open a file', async () => {
+it('explains in Chinese why a phone can not open a file', async () => {
   await download('https://files/1', 'drawing.dwg')
   const viewer = vi.spyOn(pluginAnswers.FileViewer, 'openDocumentFromLocalPath', 'get')
   viewer.mockImplementation(() => {
@@ -62,9 +62,9 @@ it('says in the words of the app why a phone can not open a file', async () => {
   viewer.mockRestore()
 })
 
-it('keeps files on a phone beside the opened one until their user signs out, at whatever company', async () => {
+it('keeps saved files on a phone until a user signs out, even with another account', async () => {
   const removed = () => calls.filter(({ method }) => method === 'rmdir').map(({ options }) => options.path)
-  // The app was closed while this one came.
+  // Left by a download during which the app was closed.
   pluginAnswers.Filesystem.readdir = { files: [{ name: 'half' }] }
   const { path, size } = await saveFile('https://files/1', 'a/b.zip')
   expect(removed()).toEqual(['kept/half'])

@@ -8,36 +8,36 @@ export interface TransferOptions {
   headers?: Record<string, string>
   /** From 0 to 1. */
   onProgress?: (part: number) => void
-  /** Aborting it ends the transfer, which then fails with an "AbortError". */
+  /** After an abort, the transfer rejects with an "AbortError". */
   signal?: AbortSignal
 }
 
 const directory = Directory.Data
-/** The file that was fetched last, in a folder of its own. */
-const downloads = 'downloads'
-let fetched = ''
-/** Files that the user keeps, each in a folder of its own. */
-const kept = 'kept'
+/** Contains the latest downloaded file, in a subfolder. */
+const downloadsFolder = 'downloads'
+let downloadedPath = ''
+/** Contains the files that users have saved, each in a subfolder. */
+const savedFolder = 'kept'
 
 const remove = (path: string) =>
   Filesystem.rmdir({ directory, path, recursive: true }).catch(() => {
-    // There was none.
+    // The folder didn't exist.
   })
 
-/** Takes away the kept files that nobody's list names. */
-async function removeUnlisted() {
-  const { files } = await Filesystem.readdir({ directory, path: kept }).catch(() => ({ files: [] }))
-  const unlisted = files.filter(({ name }) => !isInUserData(name))
-  await Promise.all(unlisted.map(({ name }) => remove(`${kept}/${name}`)))
+/** Deletes saved files that are no longer in any user's list. */
+async function deleteUnusedFiles() {
+  const { files } = await Filesystem.readdir({ directory, path: savedFolder }).catch(() => ({ files: [] }))
+  const unused = files.filter(({ name }) => !isInUserData(name))
+  await Promise.all(unused.map(({ name }) => remove(`${savedFolder}/${name}`)))
 }
 
-export const removeAll = () => Promise.all([remove(downloads), removeUnlisted()])
+export const removeAll = () => Promise.all([remove(downloadsFolder), deleteUnusedFiles()])
 
-/** Where a file lies on the disk. An update of the app can move it: what is kept is known by its path. */
+/** Full path of a file. Updates of the app may change it, so only relative paths are stored. */
 const uriOf = async (path: string) => (await Filesystem.getUri({ directory, path })).uri
 
-/** Fetches a file into a new folder and yields its path. */
-async function fetchInto(
+/** Downloads a file into a new folder and returns its path. */
+async function downloadInto(
   folder: string,
   url: string,
   name: string,
@@ -50,16 +50,16 @@ async function fetchInto(
     if (progress.url === url && progress.lengthComputable)
       onProgress?.(progress.bytes / progress.contentLength)
   })
-  const stopped = new Promise<never>((_, reject) =>
+  const aborted = new Promise<never>((_, reject) =>
     signal?.addEventListener('abort', () => reject(new DOMException('已取消', 'AbortError'))),
   )
-  const whole = FileTransfer.downloadFile({ url, path: uri, headers, progress: true })
+  const transfer = FileTransfer.downloadFile({ url, path: uri, headers, progress: true })
   try {
-    await Promise.race([whole, stopped])
+    await Promise.race([transfer, aborted])
     return path
   } catch (error) {
-    // The phone can't stop a transfer: the file is removed once it has come.
-    void whole.catch(() => {}).then(() => remove(folder))
+    // Capacitor can't cancel a download, so the file is deleted when it is complete.
+    void transfer.catch(() => {}).then(() => remove(folder))
     throw error
   } finally {
     await listener.remove()
@@ -67,36 +67,35 @@ async function fetchInto(
 }
 
 export async function download(url: string, name: string, options?: TransferOptions) {
-  await remove(downloads)
-  fetched = await fetchInto(`${downloads}/${Date.now()}`, url, name, options)
+  await remove(downloadsFolder)
+  downloadedPath = await downloadInto(`${downloadsFolder}/${Date.now()}`, url, name, options)
 }
 
-/** Where the file lies that `download` has fetched. */
-export const downloadedFile = () => uriOf(fetched)
+/** Full path of the file that `download` has stored. */
+export const downloadedFile = () => uriOf(downloadedPath)
 
-/** What the phone's viewer refuses, by its code. Its own texts are English. */
-const refusals: Record<string, string> = {
+/** Chinese messages for the file viewer's errors, by code. */
+const viewerErrors: Record<string, string> = {
   'OS-PLUG-FLVW-0004': '文件不存在',
   'OS-PLUG-FLVW-0010': '手机上没有能打开该文件的应用',
 }
 
-export async function open(path = fetched) {
+export async function open(path = downloadedPath) {
   try {
     await FileViewer.openDocumentFromLocalPath({ path: await uriOf(path) })
   } catch (error) {
-    throw new Error(refusals[(error as { code: string }).code] ?? '文件无法打开', { cause: error })
+    throw new Error(viewerErrors[(error as { code: string }).code] ?? '文件无法打开', { cause: error })
   }
 }
 
-/** What had come halfway when the app was closed goes before the first download of its next run. */
-let tidied: Promise<void> | undefined
+/** Deletes incomplete downloads of the app's last run. Runs once, before the first file is saved. */
+let cleanup: Promise<void> | undefined
 
 export async function save(url: string, name: string, options?: TransferOptions) {
-  await (tidied ??= removeUnlisted())
-  const path = await fetchInto(`${kept}/${randomId()}`, url, name, options)
+  await (cleanup ??= deleteUnusedFiles())
+  const path = await downloadInto(`${savedFolder}/${randomId()}`, url, name, options)
   const { size } = await Filesystem.stat({ directory, path })
   return { path, size }
 }
 
-/** Takes away a kept file with its folder. */
 export const deleteSaved = (path: string) => remove(path.slice(0, path.lastIndexOf('/')))

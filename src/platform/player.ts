@@ -2,10 +2,10 @@ import { onScopeDispose, reactive } from 'vue'
 
 let current: HTMLAudioElement | undefined
 
-/** Plays one sound at a time: starting one pauses the one before. */
+/** Plays one sound at a time: starting one pauses the other. */
 export function usePlayer({ onEnd }: { onEnd?: () => void } = {}) {
   const sound = new Audio()
-  /** Position and duration in seconds. */
+  /** `position` and `duration` are in seconds. */
   const state = reactive({ address: '', playing: false, position: 0, duration: 0, failed: false })
 
   sound.onplay = () => (state.playing = true)
@@ -18,7 +18,7 @@ export function usePlayer({ onEnd }: { onEnd?: () => void } = {}) {
   }
   sound.ondurationchange = () => (state.duration = Number.isFinite(sound.duration) ? sound.duration : 0)
 
-  /** Plays the given address from its start, or goes on where it was paused. */
+  /** Plays an address from the start, or resumes the current one. */
   async function play(address = state.address) {
     if (address !== state.address || state.failed) {
       Object.assign(state, { address, position: 0, duration: 0, failed: false })
@@ -45,16 +45,16 @@ export function usePlayer({ onEnd }: { onEnd?: () => void } = {}) {
   return { state, play, pause, seek, stop }
 }
 
-const longestProbe = 10_000
+const probeTimeout = 10_000
 
-/** How many seconds a sound lasts; 0 when it can't be played. */
+/** Returns the duration of a sound in seconds; 0 if it can't be played. */
 export function soundLength(address: string) {
   const sound = new Audio()
   return new Promise<number>(resolve => {
-    // iPhones say 0 before they know.
+    // On iPhones, the duration is 0 at first.
     sound.ondurationchange = () => sound.duration > 0 && sound.duration < Infinity && resolve(sound.duration)
     sound.onerror = () => resolve(0)
-    setTimeout(() => resolve(0), longestProbe)
+    setTimeout(() => resolve(0), probeTimeout)
     sound.preload = 'metadata'
     sound.src = address
   }).finally(() => sound.removeAttribute('src'))

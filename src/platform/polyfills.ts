@@ -1,4 +1,4 @@
-/** What Chromium 86 and iOS 15 lack of ES2023 and the DOM. Newer browsers don't load this file. */
+/** JavaScript and DOM features that Chromium 86 and iOS 15 lack. Recent browsers don't load this file. */
 import 'core-js/es/array/at'
 import 'core-js/es/array/find-last'
 import 'core-js/es/array/find-last-index'
@@ -16,7 +16,7 @@ AbortSignal.timeout ??= time => {
   return controller.signal
 }
 
-/** Splits emoji that consist of several code points, unlike the real one. */
+/** Unlike the real `Intl.Segmenter`, splits emoji that consist of several code points. */
 class Segmenter {
   *segment(text: string) {
     let index = 0
@@ -28,7 +28,7 @@ class Segmenter {
 }
 Object.assign(Intl, { Segmenter: Intl.Segmenter ?? Segmenter })
 
-// Without the property, Vue would write `inert="false"`.
+// Without this property, Vue sets the attribute `inert="false"` instead of removing it.
 if (!('inert' in HTMLElement.prototype))
   Object.defineProperty(HTMLElement.prototype, 'inert', {
     set(this: HTMLElement, isInert: boolean) {

@@ -10,34 +10,34 @@ interface PushedNotice {
   messageID: string
 }
 
-/** The id of this phone at the push service, made at the first start. */
+/** Returns this phone's stored id. Creates one if there is none. */
 export function registrationID() {
-  const known = localGet<string>('registerID')
-  if (known) return known
+  const existing = localGet<string>('registerID')
+  if (existing) return existing
   const id = randomId()
   localSave('registerID', id)
   return id
 }
 
 let stop = () => {}
-/** Ids of the notices that came. The server repeats one whose receipt got lost. */
-const taken = new Set<string>()
+/** Ids of received notices. The server sends a notice again if the confirmation got lost. */
+const receivedIds = new Set<string>()
 
-/** Takes the notices for whoever is signed in with the token, and no others. */
+/** Receives push notifications for the user with this token. */
 export function startPush<Notice extends PushedNotice>(token: string, onNotice: (notice: Notice) => void) {
   stop()
-  const line = new ReconnectingSocket<Notice>(address, standardTiming, {
-    onOpen: () => line.ask('login', { token }, ({ code }) => (code ? stop() : line.connected())),
+  const socket = new ReconnectingSocket<Notice>(address, standardTiming, {
+    onOpen: () => socket.request('login', { token }, ({ code }) => (code ? stop() : socket.markConnected())),
     onEvent(notice) {
       const { messageID } = notice
-      line.ask('received', { messageID })
-      if (taken.has(messageID)) return
-      taken.add(messageID)
+      socket.request('received', { messageID })
+      if (receivedIds.has(messageID)) return
+      receivedIds.add(messageID)
       onNotice(notice)
     },
   })
-  line.open()
-  stop = () => line.close()
+  socket.open()
+  stop = () => socket.close()
 }
 
 export const stopPush = () => stop()

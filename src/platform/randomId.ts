@@ -1,3 +1,3 @@
-/** An id that nobody else makes. `crypto.randomUUID` is missing on plain http addresses. */
+/** `crypto.randomUUID` is missing on http addresses. */
 export const randomId = () =>
   [...crypto.getRandomValues(new Uint8Array(16))].map(byte => byte.toString(16).padStart(2, '0')).join('')

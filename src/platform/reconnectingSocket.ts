@@ -1,6 +1,6 @@
 import { hasNetwork, isForeground, onForeground, onOffline, onOnline } from './network'
 
-interface LineRequest {
+interface SocketRequest {
   id: number
   name: string
   data?: unknown
@@ -8,15 +8,15 @@ interface LineRequest {
 
 export interface SocketResponse {
   id: number
-  /** 0 for a request that went well. */
+  /** 0 for success. */
   code: number
   message?: string
   data?: unknown
 }
 
 /**
- * All that one request has changed for this phone, so that it arrives whole or not at all. `version` is what the
- * phone has reached by it: after a lost connection it asks for everything since.
+ * A WebSocket message from the server. All changes of one request are in the same message, so the phone gets all or
+ * none. After a broken connection, the phone asks for everything newer than the last `version`.
  */
 export interface SocketFrame<Event> {
   version?: number
@@ -24,69 +24,66 @@ export interface SocketFrame<Event> {
 }
 
 export const standardTiming = {
-  /** The pause between two pings. A line is dropped when one stays without an answer until the next. */
-  beat: 5000,
-  /** How long the answer to a ping may take when the app comes to the front. */
-  quickBeat: 4000,
-  connect: 10_000,
-  firstRetry: 500,
-  longestRetry: 3000,
-  /** While the app is in the background. */
-  longestRest: 15_000,
-  /** While the phone itself reports no network. */
-  withoutNetwork: 6000,
+  /** Time between pings. All times here are in ms. The connection is dropped if nothing arrives between pings. */
+  pingInterval: 5000,
+  /** Timeout for the ping after the network has changed or the app has come to the foreground. */
+  quickPingTimeout: 4000,
+  connectTimeout: 10_000,
+  firstRetryDelay: 500,
+  maxRetryDelay: 3000,
+  /** Maximum retry delay while the app is in the background. */
+  maxBackgroundDelay: 15_000,
+  /** Minimum retry delay while the phone reports that it has no network. */
+  minOfflineDelay: 6000,
 }
 
 export type Timing = typeof standardTiming
-type LineState = 'connected' | 'connecting' | 'disconnected'
+type SocketState = 'connected' | 'connecting' | 'disconnected'
 
-/** Characters that leave in a millisecond on the slowest line: whatever follows a long request waits for it. */
-const slowest = 5
+/** Upload speed of the slowest connections, in characters per ms. A long request delays the next ping. */
+const minUploadRate = 5
 
-interface LineHandlers<Event> {
-  /** A new connection: log in and catch up, then call `connected`. */
+interface SocketHandlers<Event> {
+  /** Called for each new connection: log in, load what was missed, then call `markConnected`. */
   onOpen: () => void
   onEvent: (event: Event) => void
-  /** Called after everything in a frame was handled. */
+  /** Called after all items of a frame have been handled. */
   onVersion?: (version: number) => void
-  onState?: (state: LineState) => void
+  onState?: (state: SocketState) => void
 }
 
-/**
- * The lines without a connection, by server. The first one of each server tries again and again; the others
- * follow as soon as it gets through.
- */
-const waiting = new Map<string, Set<{ open: () => void; retryLater: () => void }>>()
+/** Disconnected sockets by server. Only the first one of each server retries; the others connect when it succeeds. */
+const disconnectedSockets = new Map<string, Set<{ open: () => void; retryLater: () => void }>>()
 
-/** A connection to the company server that is opened again whenever it breaks, until `close`. */
+/** A WebSocket to the company server that reconnects until `close` is called. */
 export class ReconnectingSocket<Event extends { event: string }> {
   private socket?: WebSocket
-  private readonly waiting
-  private asked = new Map<number, (answer: SocketResponse) => void>()
+  private readonly disconnected
+  private pendingRequests = new Map<number, (answer: SocketResponse) => void>()
   private lastId = 0
   private failures = 0
-  private heard = false
-  /** Until then what was said may still be leaving. */
-  private leavesUntil = 0
+  private hasReceived = false
+  /** Until this time, sent requests may still be on their way. */
+  private sendingUntil = 0
   private closed = false
-  private timers: Partial<Record<'retry' | 'connect' | 'beat' | 'quickBeat', ReturnType<typeof setTimeout>>> =
+  private timers: Partial<Record<'retry' | 'connect' | 'ping' | 'quickPing', ReturnType<typeof setTimeout>>> =
     {}
 
-  private readonly stopWaking = [
-    onOnline(() => this.wake()),
-    onOffline(() => this.wake()),
-    onForeground(front => front && this.wake()),
+  private readonly removeListeners = [
+    onOnline(() => this.checkConnection()),
+    onOffline(() => this.checkConnection()),
+    onForeground(front => front && this.checkConnection()),
   ]
 
   constructor(
-    /** With http or ws. */
+    /** An http or ws address. */
     private readonly address: string,
     private readonly timing: Timing,
-    private readonly handlers: LineHandlers<Event>,
+    private readonly handlers: SocketHandlers<Event>,
   ) {
     const { host } = new URL(address)
-    this.waiting = waiting.get(host) ?? new Set()
-    waiting.set(host, this.waiting)
+    this.disconnected = disconnectedSockets.get(host) ?? new Set()
+    disconnectedSockets.set(host, this.disconnected)
   }
 
   open() {
@@ -95,119 +92,120 @@ export class ReconnectingSocket<Event extends { event: string }> {
     this.handlers.onState?.('connecting')
     const socket = new WebSocket(this.address.replace(/^http/, 'ws'))
     this.socket = socket
-    this.leavesUntil = 0
-    this.timers.connect = setTimeout(() => this.drop(), this.timing.connect)
+    this.sendingUntil = 0
+    this.timers.connect = setTimeout(() => this.disconnect(), this.timing.connectTimeout)
     socket.onopen = () => {
       this.clearTimers()
-      this.heard = true
-      this.timers.beat = setInterval(() => this.beat(), this.timing.beat)
-      this.waiting.delete(this)
+      this.hasReceived = true
+      this.timers.ping = setInterval(() => this.ping(), this.timing.pingInterval)
+      this.disconnected.delete(this)
       this.handlers.onOpen()
-      for (const line of this.waiting) line.open()
+      for (const socket of this.disconnected) socket.open()
     }
     socket.onmessage = ({ data }) => this.receive(JSON.parse(data))
-    socket.onclose = () => this.drop()
+    socket.onclose = () => this.disconnect()
     socket.onerror = () => {}
   }
 
-  /** The server has let us in: the next failure starts with short waits again. */
-  connected() {
+  /** Called when `onOpen` has finished its work. Resets the retry delay. */
+  markConnected() {
     this.failures = 0
     this.handlers.onState?.('connected')
   }
 
-  /** The answer is handled before anything that follows it. Nothing comes when the connection breaks first. */
-  ask(name: string, data: unknown, onAnswer: (answer: SocketResponse) => void = () => {}) {
-    const request: LineRequest = { id: ++this.lastId, name, data }
-    this.asked.set(request.id, onAnswer)
+  /** Sends a request. `onAnswer` runs before later events are handled, and never if the connection breaks first. */
+  request(name: string, data: unknown, onAnswer: (answer: SocketResponse) => void = () => {}) {
+    const request: SocketRequest = { id: ++this.lastId, name, data }
+    this.pendingRequests.set(request.id, onAnswer)
     if (this.socket?.readyState !== 1) return
     const text = JSON.stringify(request)
-    this.leavesUntil = Math.max(this.leavesUntil, performance.now()) + text.length / slowest
+    this.sendingUntil = Math.max(this.sendingUntil, performance.now()) + text.length / minUploadRate
     this.socket.send(text)
   }
 
-  /** The phone has found or lost a network, or is in use again: tries at once, or checks the open connection. */
-  private wake() {
+  /** Reconnects or checks the connection after the network has changed or the app has come to the foreground. */
+  private checkConnection() {
     if (!this.socket) return this.open()
-    if (this.timers.quickBeat) return
-    this.heard = false
-    this.ask('ping', undefined)
-    this.timers.quickBeat = setTimeout(() => {
-      this.timers.quickBeat = undefined
-      if (this.isDead()) this.drop(true)
-    }, this.timing.quickBeat)
+    if (this.timers.quickPing) return
+    this.hasReceived = false
+    this.request('ping', undefined)
+    this.timers.quickPing = setTimeout(() => {
+      this.timers.quickPing = undefined
+      if (this.isDead()) this.disconnect(true)
+    }, this.timing.quickPingTimeout)
   }
 
-  /** Drops this connection and opens another one after a wait. */
+  /** Disconnects, and reconnects later. */
   retry() {
-    this.drop()
+    this.disconnect()
   }
 
   close() {
     if (this.closed) return
     this.closed = true
-    this.stopWaking.forEach(stop => stop())
-    this.drop()
+    this.removeListeners.forEach(stop => stop())
+    this.disconnect()
   }
 
-  private isDead = () => !this.heard && performance.now() > this.leavesUntil
+  private isDead = () => !this.hasReceived && performance.now() > this.sendingUntil
 
-  private beat() {
-    if (this.isDead()) return this.drop()
-    this.heard = false
-    this.ask('ping', undefined)
+  private ping() {
+    if (this.isDead()) return this.disconnect()
+    this.hasReceived = false
+    this.request('ping', undefined)
   }
 
   private receive({ items, version }: SocketFrame<Event>) {
-    this.heard = true
+    this.hasReceived = true
     for (const item of items)
       try {
-        this.take(item)
+        this.handle(item)
       } catch (error) {
-        // The others are good all the same.
+        // The other items are handled anyway.
         console.error('line', item, error)
       }
     if (version !== undefined) this.handlers.onVersion?.(version)
   }
 
-  private take(item: Event | SocketResponse) {
+  private handle(item: Event | SocketResponse) {
     if ('event' in item) return this.handlers.onEvent(item)
-    const onAnswer = this.asked.get(item.id)
-    this.asked.delete(item.id)
+    const onAnswer = this.pendingRequests.get(item.id)
+    this.pendingRequests.delete(item.id)
     onAnswer?.(item)
   }
 
-  /** Doesn't wait for the socket to close: that takes minutes when the connection is dead. */
-  private drop(atOnce = false) {
+  /** Doesn't wait for the socket's `close` event, which takes minutes if the connection is dead. */
+  private disconnect(atOnce = false) {
     this.clearTimers()
     const { socket } = this
     if (socket) {
       socket.onopen = socket.onmessage = socket.onclose = null
       this.socket = undefined
-      this.asked.clear()
+      this.pendingRequests.clear()
       socket.close()
       this.handlers.onState?.('disconnected')
     }
-    if (this.closed) return this.stopWaiting()
-    this.waiting.add(this)
+    if (this.closed) return this.stopRetrying()
+    this.disconnected.add(this)
     if (atOnce) this.open()
-    else if (this.isFirst()) this.retryLater()
+    else if (this.isRetrying()) this.retryLater()
   }
 
-  private isFirst = () => this.waiting.values().next().value === this
+  private isRetrying = () => this.disconnected.values().next().value === this
 
   retryLater() {
-    const longest = isForeground() ? this.timing.longestRetry : this.timing.longestRest
-    const wait = Math.min(this.timing.firstRetry * 2 ** this.failures++, longest) * (0.5 + Math.random() / 2)
-    const shortest = hasNetwork() ? 0 : this.timing.withoutNetwork
-    this.timers.retry = setTimeout(() => this.open(), Math.max(wait, shortest))
+    const maxDelay = isForeground() ? this.timing.maxRetryDelay : this.timing.maxBackgroundDelay
+    const delay =
+      Math.min(this.timing.firstRetryDelay * 2 ** this.failures++, maxDelay) * (0.5 + Math.random() / 2)
+    const minDelay = hasNetwork() ? 0 : this.timing.minOfflineDelay
+    this.timers.retry = setTimeout(() => this.open(), Math.max(delay, minDelay))
   }
 
-  /** The next line takes over the tries. */
-  private stopWaiting() {
-    const wasFirst = this.isFirst()
-    this.waiting.delete(this)
-    if (wasFirst) this.waiting.values().next().value?.retryLater()
+  /** Lets the next disconnected socket retry instead. */
+  private stopRetrying() {
+    const wasFirst = this.isRetrying()
+    this.disconnected.delete(this)
+    if (wasFirst) this.disconnected.values().next().value?.retryLater()
   }
 
   private clearTimers() {

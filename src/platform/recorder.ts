@@ -3,17 +3,17 @@ import { releaseMicrophone, takeMicrophone, type MicrophoneUse } from './microph
 
 export interface Recording {
   file: File
-  /** Milliseconds. */
+  /** In ms. */
   duration: number
 }
 
-export interface RecorderOptions extends Pick<MicrophoneUse, 'keeps'> {
-  /** Milliseconds after which it stops by itself. */
-  longest?: number
+export interface RecorderOptions extends Pick<MicrophoneUse, 'busyMessage'> {
+  /** Maximum duration, in ms. */
+  maxDuration?: number
   onStop: (recording: Recording) => void
 }
 
-/** In the order in which most players know them. */
+/** In order of preference: most players support the first. */
 const formats = [
   ['audio/mp4;codecs=mp4a.40.2', 'm4a'],
   ['audio/webm;codecs=opus', 'webm'],
@@ -21,88 +21,92 @@ const formats = [
 ]
 
 /**
- * Records from the microphone. When the calling component goes, or something else takes the microphone, a recording
- * that is under way is dropped.
+ * Records from the microphone. The recording is discarded if the calling component is unmounted or something else
+ * takes over the microphone.
  */
-export function useRecorder({ longest = 60_000, keeps, onStop }: RecorderOptions) {
+export function useRecorder({ maxDuration = 60_000, busyMessage, onStop }: RecorderOptions) {
   const recording = ref(false)
   const seconds = ref(0)
-  /** How loud it is now, from 0 to 1. */
+  /** Current volume, from 0 to 1. */
   const level = ref(0)
-  let starts = 0
-  /** The latest start of which nobody wants to hear. */
-  let dropped = 0
-  let end = () => {}
-  const use = { keeps, end: drop }
+  let startCount = 0
+  /** Number of the last discarded recording. All before it are discarded too. */
+  let lastDiscarded = 0
+  let finish = () => {}
+  const microphoneUse = { busyMessage, end: discard }
 
   /**
-   * Yields what to tell the user when the microphone is taken. Fails when the user refuses it. A start while it
-   * records hands over what there is and goes on with the next recording.
+   * Returns an error message if the microphone is busy. Rejects if the user denies access. A running recording is
+   * finished first and passed to `onStop`.
    */
   async function start() {
-    end()
-    const taken = takeMicrophone(use)
-    if (taken) return taken
-    const mine = ++starts
+    finish()
+    const problem = takeMicrophone(microphoneUse)
+    if (problem) return problem
+    const thisStart = ++startCount
     const microphone = await navigator.mediaDevices
       .getUserMedia({ audio: { channelCount: 1 } })
       .catch(error => {
-        if (mine === starts) releaseMicrophone(use)
+        if (thisStart === startCount) releaseMicrophone(microphoneUse)
         throw error
       })
     const release = () => microphone.getTracks().forEach(track => track.stop())
-    if (mine !== starts) return void release()
+    if (thisStart !== startCount) return void release()
 
-    const [type, ending] = formats.find(([format]) => MediaRecorder.isTypeSupported(format)) ?? ['', 'webm']
+    const [type, extension] = formats.find(([format]) => MediaRecorder.isTypeSupported(format)) ?? [
+      '',
+      'webm',
+    ]
     const recorder = new MediaRecorder(microphone, { mimeType: type, audioBitsPerSecond: 192_000 })
-    const pieces: Blob[] = []
-    const started = performance.now()
-    const sound = listenTo(microphone)
+    const chunks: Blob[] = []
+    const startedAt = performance.now()
+    const volumeMeter = openVolumeMeter(microphone)
     const ticker = setInterval(() => {
-      const passed = performance.now() - started
+      const passed = performance.now() - startedAt
       seconds.value = Math.floor(passed / 1000)
-      level.value = sound.level()
-      if (passed >= longest) stop()
+      level.value = volumeMeter.level()
+      if (passed >= maxDuration) stop()
     }, 100)
     let duration = 0
-    end = () => {
-      end = () => {}
-      duration = Math.round(performance.now() - started)
+    finish = () => {
+      finish = () => {}
+      duration = Math.round(performance.now() - startedAt)
       clearInterval(ticker)
       recorder.stop()
       recording.value = false
       level.value = 0
-      releaseMicrophone(use)
+      releaseMicrophone(microphoneUse)
     }
-    recorder.ondataavailable = ({ data }) => pieces.push(data)
+    recorder.ondataavailable = ({ data }) => chunks.push(data)
     recorder.onstop = () => {
       release()
-      sound.close()
-      const name = `${Date.now()}.${ending}`
-      if (mine > dropped) onStop({ file: new File(pieces, name, { type: type.split(';')[0] }), duration })
+      volumeMeter.close()
+      const name = `${Date.now()}.${extension}`
+      if (thisStart > lastDiscarded)
+        onStop({ file: new File(chunks, name, { type: type.split(';')[0] }), duration })
     }
     recorder.start()
     seconds.value = 0
     recording.value = true
   }
 
-  /** Ends the recording and hands it to `onStop`. While the phone still opens the microphone, nothing is recorded. */
+  /** Finishes the recording and passes it to `onStop`. If the microphone isn't open yet, nothing is recorded. */
   function stop() {
-    if (recording.value) return end()
-    starts++
-    releaseMicrophone(use)
+    if (recording.value) return finish()
+    startCount++
+    releaseMicrophone(microphoneUse)
   }
 
-  function drop() {
-    dropped = starts
+  function discard() {
+    lastDiscarded = startCount
     stop()
   }
 
-  onScopeDispose(drop)
+  onScopeDispose(discard)
   return { recording: readonly(recording), seconds: readonly(seconds), level: readonly(level), start, stop }
 }
 
-function listenTo(microphone: MediaStream) {
+function openVolumeMeter(microphone: MediaStream) {
   const context = new AudioContext()
   const analyser = context.createAnalyser()
   context.createMediaStreamSource(microphone).connect(analyser)

@@ -1,6 +1,5 @@
 import { clearAllPageValues } from './pageStorage'
 
-/** What stays on the phone between starts: values of any JSON type, each under its own key. */
 export function localSave(key: string, value: unknown) {
   try {
     localStorage.setItem(key, JSON.stringify(value))
@@ -20,31 +19,34 @@ export function localGet<T>(key: string) {
 
 export const localRemove = (key: string) => localStorage.removeItem(key)
 
-/** Calls back when another window of the app has changed a value, or (`null`) emptied the storage. */
+/** Calls `handler` when another window of the app has changed a value or (`null`) cleared the storage. */
 export const onStorageChange = (handler: (key: string | null) => void) =>
   window.addEventListener('storage', ({ key }) => handler(key))
 
-/** What belongs to one user has a key that begins with this and the user's code. */
+/** Keys of data that belongs to one user begin with this and the user code. */
 export const userPrefix = 'own '
 
-/** Empties the storage, but for the answers given to permission questions and what belongs to single users. */
+/** Clears the storage, except for the answers to permission questions and keys with `userPrefix`. */
 export function localClear() {
   const permission = localGet('permission') ?? {}
-  const own = Object.entries(localStorage).filter(([key]) => key.startsWith(userPrefix))
+  const userEntries = Object.entries(localStorage).filter(([key]) => key.startsWith(userPrefix))
   localStorage.clear()
   clearAllPageValues()
   localSave('permission', permission)
-  for (const [key, text] of own) localStorage.setItem(key, text)
+  for (const [key, text] of userEntries) localStorage.setItem(key, text)
 }
 
-/** Whether anything that belongs to a user mentions this. */
+/** Whether the data of any user contains this text. */
 export const isInUserData = (text: string) =>
   Object.entries(localStorage).some(([key, value]) => key.startsWith(userPrefix) && value.includes(text))
 
-/** The list of files that a user keeps on this device. */
+/** Key for a user's list of saved files. */
 export const savedFilesKey = 'downloadFiles'
 
-/** Removes what belongs to a user who signs out. No kept files stay then, not even those of their other companies. */
+/**
+ * Deletes the data of a user who signs out, and the lists of saved files of all users, since one person may have
+ * several accounts on this device.
+ */
 export function clearUserData(userCode: string) {
   for (const key of Object.keys(localStorage))
     if (key.startsWith(`${userPrefix}${userCode} `) || key.endsWith(` ${savedFilesKey}`))

@@ -1,5 +1,5 @@
-/** What the app would store, until its page goes. */
-class PassingStorage {
+/** Replacement for browser storage. Lost when the page is closed or reloaded. */
+class MemoryStorage {
   [key: string]: unknown
   getItem(key: string) {
     return Object.keys(this).includes(key) ? this[key] : null
@@ -15,10 +15,10 @@ class PassingStorage {
   }
 }
 
-// A browser that blocks all cookies refuses to show its storage, and some web views have none.
+// Browsers that block all cookies throw an error here, and some web views have no storage.
 for (const name of ['localStorage', 'sessionStorage'] as const)
   try {
     window[name].getItem('')
   } catch {
-    Object.defineProperty(window, name, { value: new PassingStorage() })
+    Object.defineProperty(window, name, { value: new MemoryStorage() })
   }

@@ -1,4 +1,4 @@
-/** A file as a browser's database takes it everywhere: in private tabs of iPhones it refuses a `File`. */
+/** A file in a form that all browser databases accept. Private tabs on iPhones refuse `File` objects. */
 export interface StoredFile {
   bytes: ArrayBuffer
   name: string
@@ -11,6 +11,6 @@ export const toStored = async (file: File): Promise<StoredFile> => ({
   type: file.type,
 })
 
-/** Where a browser takes it, the file itself may be stored. */
+/** `stored` is a `File` if the browser could store it as it was. */
 export const fromStored = (stored: StoredFile | File) =>
   stored instanceof File ? stored : new File([stored.bytes], stored.name, { type: stored.type })

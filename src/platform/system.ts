@@ -1,4 +1,4 @@
-/** By what the phones' shells put into their web views. Capacitor looks at the same, but takes 15 KB to ask. */
+/** Set by the Android and iOS apps in their web views. Capacitor uses the same test, but would add 15 KB here. */
 const { androidBridge, webkit } = globalThis as {
   androidBridge?: unknown
   webkit?: { messageHandlers?: { bridge?: unknown } }
@@ -7,38 +7,41 @@ export const platform = androidBridge ? 'android' : webkit?.messageHandlers?.bri
 export const isIOS = platform === 'ios'
 export const isAndroid = platform === 'android'
 /**
- * In the phone's own shell, not in a browser. Its plugins load with their first use: await the module and take the
- * plugin out of it. A plugin answers to every name, `then` too, so a promise of the plugin itself never settles.
+ * True in the Android and iOS apps. Import Capacitor plugins when they are needed: await the module, then take the
+ * plugin from it. Never return a plugin from a promise: plugins have every method, also `then`, so the promise would
+ * never resolve.
  */
 export const onPhone = isIOS || isAndroid
 
 /**
- * Android shows what was there before the app, which goes on and still announces messages. iPhones and browsers let
- * no app do that: there the page stays.
+ * On Android, the app moves to the background and still receives messages. iPhones and browsers don't allow this, so
+ * there the page stays open.
  */
 export async function leaveApp() {
   if (isAndroid) await (await import('@capacitor/app')).App.minimizeApp()
 }
 
-/** Android's back button, or a swipe from the edge of an iPhone. Browsers go back by themselves. */
+/**
+ * Calls `handler` for Android's back button and for swipes from the edge on iPhones. Browsers go back by themselves.
+ */
 export async function onBackButton(handler: () => void) {
   if (isAndroid) await (await import('@capacitor/app')).App.addListener('backButton', handler)
   else if (isIOS) (await import('./edgeSwipe')).onEdgeSwipe(handler)
 }
 
-/** In an older web view of Android the shell keeps the app between the system's bars, which have its own background. */
-const liesUnderBars = !isAndroid || Number(/Chrome\/(\d+)/.exec(navigator.userAgent)?.[1]) >= 140
+/** With older Android web views, the app is shown between the system's bars, which have their own background. */
+const isBehindStatusBar = !isAndroid || Number(/Chrome\/(\d+)/.exec(navigator.userAgent)?.[1]) >= 140
 
-/** Colours what the clock and its neighbours lie on. In its shell the app lies under them, and only they change. */
+/** Sets the colour of the status bar. In the phone apps the page shows through it, so only the text colour changes. */
 export async function setStatusBar(colour: string, isDark: boolean) {
   const tag = document.querySelector<HTMLMetaElement>('meta[name=theme-color]')!
-  // Browsers know no variables there.
+  // The tag doesn't support CSS variables, so the browser resolves the colour.
   tag.style.color = colour
   tag.content = getComputedStyle(tag).color
   if (!onPhone) return
   const { SystemBars, SystemBarsStyle, SystemBarType } = await import('@capacitor/core')
   const style = isDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light
   await SystemBars.setStyle(
-    liesUnderBars ? { style, bar: SystemBarType.StatusBar } : { style: SystemBarsStyle.Default },
+    isBehindStatusBar ? { style, bar: SystemBarType.StatusBar } : { style: SystemBarsStyle.Default },
   )
 }

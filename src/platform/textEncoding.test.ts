@@ -14,7 +14,7 @@ it.each([
   ['UTF-16', bytes([0xff, 0xfe], [...firstLine.utf16]), 'utf-16le', '第一行'],
   ['UTF-16 of other machines', bytes([0xfe, 0xff], [...firstLine.utf16.swap16()]), 'utf-16be', '第一行'],
   ['no text', bytes(), 'utf-8', ''],
-])('reads a text in %s', (_, content, encoding, text) => {
+])('detects and decodes %s', (_, content, encoding, text) => {
   expect(detectEncoding(content)).toBe(encoding)
   expect(decodeText(content)).toBe(text)
 })

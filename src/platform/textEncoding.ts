@@ -1,21 +1,21 @@
-/** Bytes of a file's beginning that tell how its text is written. */
+/** Bytes at the beginning of a file that are enough to detect its encoding. */
 export const encodingSampleSize = 64 * 1024
 
-/** How a text is written, by its beginning: old files from Windows have the encoding of mainland China. */
-export function detectEncoding(beginning: Uint8Array) {
-  const [first, second] = beginning
+/** Detects the encoding of a text. Old files from Chinese Windows use GB 18030. */
+export function detectEncoding(sample: Uint8Array) {
+  const [first, second] = sample
   if (first === 0xff && second === 0xfe) return 'utf-16le'
   if (first === 0xfe && second === 0xff) return 'utf-16be'
-  const fits = (encoding: string) => {
+  const canDecode = (encoding: string) => {
     try {
-      // As a stream it may end in the middle of a character.
-      new TextDecoder(encoding, { fatal: true }).decode(beginning, { stream: true })
+      // `stream` allows the sample to end in the middle of a character.
+      new TextDecoder(encoding, { fatal: true }).decode(sample, { stream: true })
       return true
     } catch {
       return false
     }
   }
-  return ['utf-8', 'gb18030'].find(fits) ?? 'utf-8'
+  return ['utf-8', 'gb18030'].find(canDecode) ?? 'utf-8'
 }
 
 export const decodeText = (bytes: Uint8Array) =>

@@ -1,14 +1,14 @@
 import { onForeground } from './network'
 
-/** Keeps the screen on until the function that it yields is called: a locked phone lets no page record. */
+/** Keeps the screen on until the returned function is called. Web pages can't record while the phone is locked. */
 export function keepScreenOn() {
   let lock: Promise<WakeLockSentinel | undefined> | undefined
-  const ask = () => (lock = navigator.wakeLock?.request('screen').catch(() => undefined))
-  void ask()
-  // The system takes it back when the app is left.
-  const forget = onForeground(front => front && void ask())
+  const requestLock = () => (lock = navigator.wakeLock?.request('screen').catch(() => undefined))
+  void requestLock()
+  // The system releases the lock when the user leaves the app.
+  const stopListening = onForeground(front => front && void requestLock())
   return () => {
-    forget()
-    void lock?.then(held => held?.release())
+    stopListening()
+    void lock?.then(sentinel => sentinel?.release())
   }
 }

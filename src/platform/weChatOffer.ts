@@ -1,4 +1,4 @@
 import { isAndroid, onPhone } from './system'
 
-/** Android phones offer it. A browser does while a test identity is set. */
+/** Whether the sign-in page offers WeChat: on Android, and in browsers with a test identity. */
 export const offersWeChatSignIn = isAndroid || (!onPhone && !!import.meta.env.VITE_WECHAT_TEST_IDENTITY)

@@ -1,7 +1,7 @@
 import { openLink } from './links'
 import { onPhone } from './system'
 
-/** The app's and the mini program's ids at WeChat, settings of the build. */
+/** Build settings: the ids of the app and of its mini program at WeChat. */
 const {
   VITE_WECHAT_APP: appId = '',
   VITE_WECHAT_MINI_PROGRAM: miniProgram = '',
@@ -14,17 +14,17 @@ export interface WeChatIdentity {
   access_token: string
 }
 
-/** A card that opens a page of the mini program, or the web page where there is none. */
+/** A card that opens a page of the mini program. Old versions of WeChat open `webPage` instead. */
 export interface WeChatCard {
   title: string
   summary?: string
   imageUrl: string
-  /** The mini program's page with its query. */
+  /** Page of the mini program, with its query. */
   path: string
   webPage: string
 }
 
-/** Whether the app can hand something to WeChat. A browser acts as if it could while a test identity is set. */
+/** Whether the build supports WeChat. In browsers, a test identity simulates it. */
 export const hasWeChat = onPhone ? !!appId : !!testIdentity
 
 async function loadWeChat() {
@@ -35,8 +35,8 @@ async function loadWeChat() {
 }
 
 /**
- * Lets the user sign in with WeChat. On phones that gives a one-time code in place of the token: the
- * company server exchanges it, since the app's secret stays there. A browser has a test identity at most.
+ * Signs in with WeChat. On phones, `access_token` is a one-time code that the company server exchanges, since only
+ * the server knows the app's secret. Browsers only have the test identity.
  */
 export async function weChatSignIn(): Promise<WeChatIdentity> {
   if (!onPhone && testIdentity) return { openid: testIdentity, access_token: testIdentity }
@@ -45,7 +45,7 @@ export async function weChatSignIn(): Promise<WeChatIdentity> {
   return { openid: '', access_token: code }
 }
 
-/** Sends a card into a chat that the user picks in WeChat. Fails when WeChat refuses or the user cancels. */
+/** Shares a card with a chat that the user chooses in WeChat. Rejects if WeChat refuses or the user cancels. */
 export async function shareToWeChat(card: WeChatCard) {
   if (!onPhone && testIdentity) return console.info('WeChat', card)
   const { title, summary, imageUrl, path, webPage } = card
@@ -63,10 +63,8 @@ export async function shareToWeChat(card: WeChatCard) {
   })
 }
 
-/** Whether the build names a mini program. */
 export const hasMiniProgram = !!miniProgram
 
-/** Opens a page of the maker's mini program in WeChat. */
 export function openMiniProgram(path: string, query = '') {
   const fields = [`appid=${miniProgram}`, `path=${path}`, 'env_version=release']
   if (query) fields.push(`query=${encodeURIComponent(query)}`)

@@ -5,8 +5,8 @@ import { updateBadgeNumber } from '@/platform/badge'
 import { localGet } from '@/platform/storage'
 import { pinia } from './pinia'
 
-/** What a long press on a conversation offers; `method` names the list's operation. */
-export interface ConversationSwipeOption {
+/** Entry of the menu that a long press on a conversation opens. */
+export interface ConversationOption {
   name: string
   color: string
   method: 'pinConversation' | 'deleteConversation'
@@ -14,38 +14,35 @@ export interface ConversationSwipeOption {
 }
 
 export interface ListedConversation extends Conversation {
-  options: ConversationSwipeOption[]
+  options: ConversationOption[]
 }
 
-/** A recalled text can be written anew until so many seconds after it was sent. */
-const reEditTime = 120
+/** Recalled texts can be edited for this long after they were first sent, in s. */
+const reEditPeriod = 120
 
 const chatStore = defineStore('chat', {
   state: () => ({
     conversationList: [] as ListedConversation[],
-    /** The open conversation: "C2C" and the user's chat account, or "GROUP" and the group's id. */
+    /** The `conversationID` of the last opened conversation. */
     chatId: '',
     unreadMessages: 0,
-    /** The chat service has accepted the login. */
     isLoggedIn: false,
-    /** The chat client has its data and can be asked. */
+    /** The chat client has loaded its data. */
     isReady: false,
-    /** Notices that show one after the other. */
     notices: [] as PushNotice[],
-    /** The chat has been without a connection for a moment. */
+    /** Set when the connection to the chat has been lost for some seconds. */
     isOffline: false,
     friendApplicationList: [] as FriendApplication[],
     friendApplicationCount: 0,
-    /** Until when (seconds since the epoch) each recalled text can be written anew. */
+    /** Until when recalled texts can be edited, by message `ID`, in s since the epoch. */
     reEditUntil: {} as Record<string, number>,
-    /** What was recognised in voice messages, by their `ID`; empty while it is on its way. */
+    /** Texts of voice messages, by message `ID`. Empty while the server transcribes the message. */
     voiceTexts: {} as Record<string, string>,
-    /** The open conversation and, of a group, its first members. */
+    /** The last opened conversation. For a group, `groupUserList` has its first members. */
     conversation: {} as Partial<Conversation>,
     groupUserList: [] as GroupMember[],
-    /** The conversation that is on the screen now. */
+    /** The conversation on the visible page, or empty. */
     shownID: '',
-    /** The list of conversations is on the screen now. */
     listShown: false,
   }),
   actions: {
@@ -76,14 +73,14 @@ const chatStore = defineStore('chat', {
     setFriendApplicationCount(count: number) {
       this.friendApplicationCount = count
     },
-    /** The number on the app's icon: what waits to be read, while someone is signed in. */
+    /** Shows the number of unread messages and friend requests on the app's icon, or none after a sign-out. */
     setBadgeNumber() {
-      const waiting = Number(this.unreadMessages || 0) + Number(this.friendApplicationCount || 0)
-      const count = localGet('token') ? Math.max(0, waiting) : 0
+      const unread = Number(this.unreadMessages || 0) + Number(this.friendApplicationCount || 0)
+      const count = localGet('token') ? Math.max(0, unread) : 0
       void updateBadgeNumber(count)
     },
     setRevokeMessage(message: ChatMessage) {
-      this.reEditUntil[message.ID] = message.time + reEditTime
+      this.reEditUntil[message.ID] = message.time + reEditPeriod
     },
     setVoiceText(ID: string, text: string) {
       this.voiceTexts[ID] = text

@@ -5,13 +5,16 @@ import { dateFormats } from '@/app/formatting/dates'
 import { addDays } from '@/app/formatting/dateMath'
 import { pinia } from './pinia'
 
-/** A time smaller than the one before lies past midnight, and so do all that follow. */
-export function datePoints(points: ShiftPoint[], today: string, tomorrow: string) {
+/**
+ * Adds the date to each time of a shift: the next day for all times after midnight, and for a time that equals the
+ * previous one.
+ */
+export function addDates(points: ShiftPoint[], today: string, tomorrow: string) {
   let date = today
   return points.map((point, index) => {
-    const former = points[index - 1]?.workDate
-    if (point.workDate < former) date = tomorrow
-    return { ...point, workDateAll: `${point.workDate === former ? tomorrow : date} ${point.workDate}` }
+    const previousTime = points[index - 1]?.workDate
+    if (point.workDate < previousTime) date = tomorrow
+    return { ...point, workDateAll: `${point.workDate === previousTime ? tomorrow : date} ${point.workDate}` }
   })
 }
 
@@ -26,7 +29,7 @@ const clockInStore = defineStore('clockIn', {
     setClockTime() {
       this.zhClockDay = dateFormats().zhYYMMdd
     },
-    /** The shift under way and its clocks. Rejects when they can't be had. */
+    /** Loads the current shift and its clock-ins. Rejects on errors. */
     async getClockAnyDay() {
       const today = dateFormats().yyMMdd
       const answer = await getAnyDay(today)
@@ -34,7 +37,7 @@ const clockInStore = defineStore('clockIn', {
       this.recordList = answer.data?.recordList ?? null
       const { attendance = [], workDay = today } = answer.data ?? {}
       this.zhClockDay = dateFormats(workDay).zhYYMMdd
-      this.attendance = datePoints(attendance, workDay, addDays(workDay, 1))
+      this.attendance = addDates(attendance, workDay, addDays(workDay, 1))
       this.machine = answer.data?.machine ?? ''
     },
   },

@@ -7,32 +7,32 @@ import type { ChatContact } from '@/app/people/chatContacts'
 import { localGet, localSave } from '@/platform/storage'
 import { pinia } from './pinia'
 
-/** The question to the server that waits for its answer. Nothing that shows may follow it: it would ask for ever. */
-let asked: { token: string; answer: Promise<OrganizationNode[] | undefined> } | undefined
+/** The running request. Not in the state, or components would depend on it and load the organisation endlessly. */
+let pending: { token: string; request: Promise<OrganizationNode[] | undefined> } | undefined
 
 const organizationStore = defineStore('organization', {
   state: () => ({
-    /** Replaced as a whole, never changed inside: large companies would pay for every node watched. */
+    /** Always replaced as a whole: reactive nodes would make large companies slow. */
     organizationList: markRaw(localGet<OrganizationNode[]>('organizationList') ?? []),
-    /** Everybody whom searches go through: colleagues and friends. */
+    /** Colleagues and friends. */
     candidates: markRaw([] as ChatContact[]),
   }),
   actions: {
     setOrganizationList(list: OrganizationNode[]) {
       this.organizationList = markRaw(list)
     },
-    /** Yields the company as it is now; nothing after a failure. The fields of a form ask all at once. */
+    /** Loads the organisation tree. Returns nothing after an error. Simultaneous calls share a request. */
     fetchOrganizationList() {
-      if (asked?.token === sessionToken.value) return asked.answer
-      const answer = this.askForList().finally(() => (asked = undefined))
-      asked = { token: sessionToken.value, answer }
-      return answer
+      if (pending?.token === sessionToken.value) return pending.request
+      const request = this.requestList().finally(() => (pending = undefined))
+      pending = { token: sessionToken.value, request }
+      return request
     },
-    async askForList() {
+    async requestList() {
       const answer = await getOrganizing()
       if (!answer) return
       const list = answer.data ?? []
-      // An equal list would have every page draw a large company anew.
+      // Replacing an equal list would render large companies again on all pages.
       if (JSON.stringify(list) !== JSON.stringify(this.organizationList)) {
         this.setOrganizationList(list)
         localSave('organizationList', list)

@@ -12,11 +12,11 @@ import { pinia } from './pinia'
 interface Explanation {
   title: string
   content: string
-  /** The action that keeps the answer. */
+  /** Action that stores whether the permission is granted. */
   methods: `SET_${PermissionKind}`
 }
 
-const contacts = ['通讯录权限申请说明', '****需要访问联系人，以便添加联系人到通讯录。'] as const
+const contactsTexts = ['通讯录权限申请说明', '****需要访问联系人，以便添加联系人到通讯录。'] as const
 const texts = {
   WRITE_EXTERNAL_STORAGE: [
     '存储空间/照片权限申请说明',
@@ -26,14 +26,14 @@ const texts = {
   CALL_PHONE: ['拨打/管理电话权限申请说明', '****需要获取电话权限，以便拨打电话。'],
   CAMERA: ['相机权限使用说明', '****需要获取相机权限，以便扫描二维码、拍摄以及录制视频。'],
   RECORD_AUDIO: ['录音权限申请说明', '****需要获取麦克风权限，以便进行录音。'],
-  READ_CONTACTS: contacts,
-  WRITE_CONTACTS: contacts,
+  READ_CONTACTS: contactsTexts,
+  WRITE_CONTACTS: contactsTexts,
 } as const
 
 export type PermissionKind = keyof typeof texts
 
-/** What the system asks for; the others are covered by the screens that it opens itself. */
-const asked: Partial<Record<PermissionKind, SystemPermission[]>> = {
+/** Android permissions to request. Kinds without an entry need none, since the system has its own screens for them. */
+const systemPermissions: Partial<Record<PermissionKind, SystemPermission[]>> = {
   ACCESS_FINE_LOCATION: ['location'],
   CAMERA: ['camera'],
   RECORD_AUDIO: ['microphone'],
@@ -43,10 +43,7 @@ const mapping = Object.fromEntries(
   Object.entries(texts).map(([kind, [title, content]]) => [kind, { title, content, methods: `SET_${kind}` }]),
 ) as Record<PermissionKind, Explanation>
 
-/**
- * Permissions of the phone since the start of the app. Pages ask through `Authorize`, which remembers the
- * answers for longer.
- */
+/** Results of the last permission requests. `PermissionPrompt` stores its answers for longer. */
 const permissionStore = defineStore('permission', {
   state: () => ({
     WRITE_EXTERNAL_STORAGE: false,
@@ -81,16 +78,16 @@ const permissionStore = defineStore('permission', {
     SET_WRITE_CONTACTS(granted: boolean) {
       this.WRITE_CONTACTS = granted
     },
-    /** 1 when granted, 0 when refused. While the system asks, the user reads why. */
+    /** Returns 1 if the permission is granted (on iOS always), else 0. Explains the reason while the system asks. */
     async requestPermissions(kind: PermissionKind) {
       if (this.isIos) return 1
       const explanation = this[kind] ? undefined : this.nativeObjView(kind)
       explanation?.show()
-      const result = await requestAndroidPermission(asked[kind] ?? [], explanation?.close)
+      const result = await requestAndroidPermission(systemPermissions[kind] ?? [], explanation?.close)
       this[this.mapping[kind].methods](result === 1)
       return result
     },
-    /** The explanation over the page. */
+    /** Dialog that explains why the app needs a permission. */
     nativeObjView(kind: PermissionKind) {
       const message = this.mapping[kind].content
       return {

@@ -4,8 +4,8 @@ import type { ImConfig, SessionRecord } from '@/api/records/session'
 import { localClear, localSave } from '@/platform/storage'
 import { pinia, resetStores } from './pinia'
 
-/** Fetched once a session begins: a sign-out without a line finds it there. */
-export const loadFiles = () => import('@/platform/files')
+/** Loaded when a session begins, since signing out needs this module and must work offline. */
+export const loadFilesModule = () => import('@/platform/files')
 
 const noAccount: ImConfig = { sdkAppid: '', userSig: '' }
 
@@ -27,15 +27,15 @@ const signedInStore = defineStore('signedIn', {
       this.base = base
       localSave('base', base)
     },
-    /** Signs out: nothing of the session is left on the phone or in the app. */
+    /** Removes all data of the session. Data that `saveForUser` has stored stays. */
     clearBase() {
       localClear()
-      void loadFiles().then(({ removeFiles }) => removeFiles(), console.error)
+      void loadFilesModule().then(({ removeFiles }) => removeFiles(), console.error)
       resetStores()
       this.token = ''
       this.base = null
     },
-    /** Leaves a company: token and record alone stay, until those of the next one replace them. */
+    /** Removes all data of the company. `token` and `base` stay until the next company replaces them. */
     leaveCompany() {
       const { token, base } = this
       this.clearBase()
@@ -45,5 +45,4 @@ const signedInStore = defineStore('signedIn', {
   },
 })
 
-/** Also works outside components: the app has one store. */
 export const useSignedIn = () => signedInStore(pinia)

@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { isInUserData, localClear, localSave } from '@/platform/storage'
 import { useChatStore } from './chat'
-import { datePoints } from './clockIn'
+import { addDates } from './clockIn'
 import { useOrganizationStore } from './organization'
 import { getForUser } from './userStorage'
 import { usePermissionStore } from './permission'
@@ -24,8 +24,8 @@ it.each([
   ['09:00 18:00 02:00', 'today today tomorrow'],
   ['22:00 02:00 06:00', 'today tomorrow tomorrow'],
   ['09:00 09:00 18:00', 'today tomorrow today'],
-])('dates the shift %s', (times, days) => {
-  const points = datePoints(
+])('adds dates to the shift %s', (times, days) => {
+  const points = addDates(
     times.split(' ').map(workDate => ({ workDate })),
     'today',
     'tomorrow',
@@ -33,7 +33,7 @@ it.each([
   expect(points.map(({ workDateAll }) => workDateAll.split(' ')[0]).join(' ')).toBe(days)
 })
 
-it('leaves nothing of a session behind', async () => {
+it('removes all data of a session', async () => {
   const signedIn = useSignedIn()
   const chat = useChatStore()
   const organization = useOrganizationStore()
@@ -44,19 +44,19 @@ it('leaves nothing of a session behind', async () => {
   chat.setList([{ conversationID: 'C2CCG-1' } as never])
   localStorage.setItem('permission', '{"CAMERA":1}')
 
-  const late = organization.fetchOrganizationList()
+  const runningRequest = organization.fetchOrganizationList()
   signedIn.clearBase()
-  await Promise.race([late, new Promise(resolve => setTimeout(resolve, 50))])
+  await Promise.race([runningRequest, new Promise(resolve => setTimeout(resolve, 50))])
   expect([signedIn.token, organization.organizationList, chat.conversationList]).toEqual(['', [], []])
   expect({ ...localStorage }).toEqual({ permission: '{"CAMERA":1}' })
 
-  // The next one does not wait for what the former one asked.
+  // The next session doesn't wait for a request of the previous one.
   signedIn.setToken('second')
   await organization.fetchOrganizationList()
   expect(organization.organizationList).toHaveLength(1)
 })
 
-it('gives the user what an earlier version has kept for them', () => {
+it('moves data of earlier versions to the signed-in user', () => {
   const files = [{ fileUrl: 'kept/1/plan.zip' }]
   localSave('downloadFiles', files)
   useSignedIn().setBase({ user: { userCode: 'CG-1' } } as never)

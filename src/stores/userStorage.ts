@@ -4,21 +4,24 @@ import { localGet, localRemove, localSave, userPrefix } from '@/platform/storage
 const keyOf = (key: string) => `${userPrefix}${sessionRecord.value?.user.userCode} ${key}`
 
 /**
- * What the phone keeps for the signed-in user alone. It outlives a session that has run out and the change of the
- * company, until that user signs out.
+ * Stores a value on this phone until the signed-in user signs out. It stays when the session expires or the user
+ * switches to another company.
  */
 export function saveForUser(key: string, value?: object) {
   if (!sessionRecord.value) return
-  // A list without entries leaves no trace of its user.
-  if (value && Object.values(value).some(part => Object.keys(part).length)) localSave(keyOf(key), value)
+  // Empty values are removed, so that no key with the user's code is left.
+  if (value && Object.values(value).some(field => Object.keys(field).length)) localSave(keyOf(key), value)
   else localRemove(keyOf(key))
 }
 
-/** Earlier versions kept it under the bare key. It moves: files that no user's list names are removed. */
+/**
+ * Returns a value of the signed-in user. Takes over values that earlier versions of the app stored without the user's
+ * code, or the files that they name would be deleted.
+ */
 export function getForUser<T>(key: string) {
   if (!sessionRecord.value) return null
-  const former = localGet<T>(key)
+  const legacyValue = localGet<T>(key)
   localRemove(key)
-  if (former && !localGet(keyOf(key))) localSave(keyOf(key), former)
+  if (legacyValue && !localGet(keyOf(key))) localSave(keyOf(key), legacyValue)
   return localGet<T>(keyOf(key))
 }

@@ -3,19 +3,19 @@ import { withRefusal } from '@/api/refusals'
 import type { WorkOrderDetail } from '@/api/records/workOrders'
 import { pinia } from './pinia'
 
-/** The page that last asked for the work order of a card. */
-const askedFrom = new Map<string, object>()
+/** The last chat page that loaded a work order, by `workOrderDetailId`. */
+const loadingPages = new Map<string, object>()
 
 const workOrderStore = defineStore('workOrder', {
   state: () => ({
-    /** What the cards in chats tell of, by `workOrderDetailId`; `null` for one that can't be read. */
+    /** Work orders for cards in chats, by `workOrderDetailId`; `null` if a work order could not be loaded. */
     cardOrders: {} as Record<string, WorkOrderDetail | null>,
   }),
   actions: {
-    /** Asks once from each chat page. What is known stays until the answer is there. */
+    /** Loads a work order once for each opened chat page. The old data stays until the response arrives. */
     async loadCardOrder(id: string, page: object = {}) {
-      if (askedFrom.get(id) === page) return
-      askedFrom.set(id, page)
+      if (loadingPages.get(id) === page) return
+      loadingPages.set(id, page)
       const { getCardOrder } = await import('@/api/workOrder')
       const { answer, refused } = await withRefusal(() => getCardOrder(id))
       if (answer || refused) this.cardOrders[id] = answer?.data ?? null

@@ -1,17 +1,17 @@
-/** The parts of a position's address, each empty when unknown. */
+/** Address of a position. Unknown parts are empty. */
 export interface Address {
   province: string
   city: string
   district: string
   street: string
   streetNum: string
-  /** The nearest building or place with a name. */
+  /** The nearest place that has a name. Without a map service, the coordinates. */
   poiName: string
 }
 
-/** A place on the map, in GCJ-02. */
+/** A place on the map, with GCJ-02 coordinates. */
 export interface NamedPlace {
-  /** Empty for a point without a name of its own. */
+  /** Empty if the place has no name. */
   name: string
   address: string
   latitude: number

@@ -1,47 +1,45 @@
 import type { Id } from './common'
 
-/** An assistant that people chat with. */
 export interface Agent {
   botId: string
   botName: string
-  /** Empty until the user has talked to it. */
+  /** Empty before the user's first question. */
   conversationId: string
   description?: string
   coverUrl?: string
-  /** Tells the cards of the store apart. */
+  /** Same as `botId`. */
   agentsTypeId?: string
 }
 
-/** What an assistant made of a chat. */
 export interface AiSummary {
-  /** JSON text of `{ data }`, its parts with the newest first. */
+  /** JSON text of `{ data }`: a list of `AnswerEvent`, newest first. */
   chatText: string
 }
 
-/** A record that an answer rests on. */
+/** A record or file used for an answer. */
 export interface RetrievedDocument {
   document_name: string
   content: string
-  /** What it is, and its time: milliseconds, 0 without one. */
+  /** Kind of record, and its time in ms since the epoch (0 if it has none). */
   kind?: string
   at?: number
 }
 
-/** A part of a talk with an assistant, in its stream and in its history. */
+/** Part of a conversation with an assistant, from its stream or its history. */
 export interface AnswerEvent {
   type: 'question' | 'answer' | (string & {})
-  /** Only "text" is shown; a question with a file is another one, its `content` JSON text. */
+  /** Answers are only shown if this is "text". Questions with a file have another type, and JSON text as `content`. */
   content_type: string
   content: string
-  /** Of a question and its answer. */
+  /** A question and its answer have the same id. */
   chat_id: string
   conversation_id: string
-  /** Seconds. Only the whole answer has it; without it, `content` is the next piece. */
+  /** In s since the epoch. Not set in a stream's partial answers, which contain the next piece of text. */
   created_at?: number
   itemRetriever?: RetrievedDocument[]
 }
 
-/** Of which days a chat is summed up. */
+/** Request for a summary of a chat. `text` has the user's instructions. */
 export interface SummaryForm {
   /** 1 today, 2 this week, 3 this month, 4 from `startTime` to `endTime`. */
   type: 1 | 2 | 3 | 4

@@ -1,16 +1,15 @@
 import type { ShiftPair } from './attendance'
 
-/** What an approval can be started from. */
 export interface ApprovalTemplate {
   workflowTemplateId: string
-  /** Names the template's own form; empty when it has none. */
+  /** Id of the template's own form, or empty if it has none. */
   workflowTitleId: string
   workflowTemplateName: string
-  /** 1 leave, 4 attendance, others by the dictionary "workflow_types". */
+  /** 1 leave, 4 attendance, others as in the dictionary "workflow_types". */
   workflowType: number
-  /** Of a leave its kind; of attendance 1 outing, 2 business trip, 3 overtime, 4 makeup card. */
+  /** Type of leave. For attendance: 1 outing, 2 business trip, 3 overtime, 4 missed clock-in or clock-out. */
   workflowSubtype: number
-  /** 2: has a built-in form besides its own. */
+  /** 2: also has a built-in form, such as the one for leaves. */
   templateType: number
 }
 
@@ -28,34 +27,36 @@ export interface CarbonUser {
   avatar: string
 }
 
-/** Who decides at a step: 2 the department's head, 3 a post, 4 the sponsor, else a named person. */
+/**
+ * `personType` 2: the requester's superior (shown as head of the department), 3: the person with the job title
+ * `postName`, 4: the requester, others: a certain person.
+ */
 interface Approver {
   approverName: string
-  /** Of a post. */
   postName?: string
   approverAvatar: string
   personType: number
-  /** Who gets a copy. */
+  /** People who get a copy. */
   carbonMap?: CarbonUser[]
   rebutReason?: string
-  /** What is to be done, HTML. */
+  /** Instructions for the approver, as HTML. */
   remark?: string
 }
 
 export interface NodeTemplate extends Approver {
   workflowNodeTemplateId: string
-  /** Minutes. */
+  /** In minutes. */
   limitTime: number | ''
 }
 
-/** The to-do that a passed step brings. */
+/** Template of the to-do that an approver can create after passing a step. */
 export interface TodoTemplate {
   /** A code of the dictionary "job_tag". */
   agencyjobTag: string
   agencyjobContent: string
-  /** 1 the approver gets it, 2 the sponsor. */
+  /** The assignee: 1 the approver, 2 the requester. */
   principal: 1 | 2
-  /** 1 starts with the approval, 2 so much later. */
+  /** 1: the to-do starts when the approval is requested, 2: `startTimeVaule` units (`startTimeUtil`) later. */
   startTimeOption: 1 | 2
   startTimeUtil: number
   startTimeVaule: number
@@ -75,7 +76,7 @@ export interface ApprovalSummary {
   extendAmountLabel?: string
   startTime: string
   workflowTemplateName: string
-  /** Who decides now. */
+  /** The current or last approver. Empty if the approval was withdrawn. */
   approverName: string
   carbonName: string
   sponsorAvatar: string
@@ -98,13 +99,13 @@ export interface WorkflowRecord {
   createTime: string
   startTime: string
   status: ApprovalStatus
-  /** The `sort` of the step that decides now. */
+  /** Number of the current step, from 1. */
   detailSort: number
   urgency: 0 | 1 | 2
   remark: string
 }
 
-/** What was filled in for one field of the template. */
+/** The requester's input for a field of the template. */
 export interface FieldContent {
   workflowFieldContentId: string
   workflowTemplateFieldId: string
@@ -124,30 +125,30 @@ export interface ApprovalStep extends Approver {
   workflowDetailId: string
   workflowNodeTemplateId: string
   sort: number
-  /** 1 waits, 2 passed, 3 rejected. */
+  /** 1 waiting, 2 passed, 3 rejected. */
   status: 1 | 2 | 3
   approver: string
   approverCode: string
-  /** 1: the sponsor was content with less than all of it. */
+  /** 1: the requester has accepted the step as done, although it was not complete. */
   specialApproval?: 0 | 1
   processingTime?: string
   /** Stored paths, joined by ",". */
   voucher: string
   completionProgress: number
   timeoutTime?: string
-  /** 1: passing needs files. */
+  /** 1: passing the step requires files. */
   isVoucher: 0 | 1
-  /** 1: a to-do follows. */
+  /** 1: the approver can create a to-do after passing the step. */
   isAgencyjob: 0 | 1
   sponsor: string
 }
 
-/** An approval with its steps. The record of a built-in form stands under its own key. */
+/** An approval with its steps. The data of a built-in form is in one of the `Ad…` fields. */
 export interface WorkflowDetails {
   mod: WorkflowRecord
   fields: (FieldContent & TemplateField)[]
   details: ApprovalStep[]
-  /** Minutes for each step. */
+  /** Time limit of each step, in minutes. */
   upLimitTime: number[]
   AdLeaveInfo?: AbsenceRecord & { leaveType: number }
   AdOutingRecord?: AbsenceRecord & { outingPerson: string }
@@ -156,7 +157,7 @@ export interface WorkflowDetails {
   AdMakeupCardRecord?: MakeupCardRecord
 }
 
-/** Durations are minutes, `attachment` is JSON text of the attached files. */
+/** Common fields of built-in forms. `attachment` is JSON text of files. `duration`, where it exists, is in minutes. */
 interface TimedRecord {
   attachment: string
   stime: string
@@ -165,7 +166,7 @@ interface TimedRecord {
   remark: string
 }
 
-/** A leave, or an outing, which has no days. */
+/** A leave or an outing. Outings have no `details`. */
 export interface AbsenceRecord extends TimedRecord {
   duration: number
   details?: {
@@ -208,7 +209,7 @@ export interface MakeupCardRecord {
   attendanceDate: string
   makeupCardTime: string
   makeupCardReason: string
-  /** 1 on duty, 2 off duty. */
+  /** 1 clock-in, 2 clock-out. */
   checkinType: 1 | 2
   commuteTimes: number
 }

@@ -1,42 +1,40 @@
-/** Times of day are "HH:mm", dates "YYYY-MM-DD", places in GCJ-02 degrees. */
+/** Times of day are "HH:mm", dates "YYYY-MM-DD". Positions are in GCJ-02 degrees. */
 
 export interface OfficeHours {
   officeTime: string
   closingTime: string
 }
 
-/** One on/off pair of a shift. */
+/** Start and end of work. A shift has up to three such pairs a day. */
 export interface ShiftTimeVo extends OfficeHours {
   shiftTimeId: string
   shiftId: string
-  /** 1 to 3. */
+  /** Number of this work period in the shift, from 1 to 3. */
   serialNumber: number
-  /** Minutes before the start and after the end in which clocking counts; 0 sets no bound. */
+  /** How many minutes before the start people can clock in, and after the end clock out. 0: no limit. */
   earliestClockingTime?: number
   clockLastTime?: number
-  /** Minutes that are forgiven. */
+  /** Minutes that people can be late or early without having to confirm it. Their status is late or early anyway. */
   lateArrivalTime?: number
   earlyLeaveTime?: number
 }
 
-/** One moment of a shift at which people clock in or out. */
+/** A time of a shift at which people have to clock in or out. */
 export type ClockInEntry<Pair extends OfficeHours = ShiftTimeVo> = Pair & {
-  /** 1 on duty, 2 off duty. */
+  /** 1 clock-in, 2 clock-out. */
   checkinType: 1 | 2
-  /** Time of day. */
   time: string
-  /** The date and time; empty without a time or a day. */
+  /** Date and time, or empty if one of them is unknown. */
   clockInTime: string
 }
 
-/** A clock point that knows its day. */
 export type DayClock = ClockInEntry & {
   isWork: boolean
-  /** The day that the shift belongs to, also for a point after midnight. */
+  /** The day on which the shift begins, also for times after midnight. */
   date: string
-  /** The place of the day in the list of days. */
+  /** Index of the day in the list passed to `shiftPairs`. */
   coordinateIndex: number
-  /** Date and time; empty without a noon break. */
+  /** Date and time, or empty without a noon break. */
   noonBreakStime: string
   noonBreakEtime: string
 }
@@ -44,33 +42,33 @@ export type DayClock = ClockInEntry & {
 export type ShiftPair = [on: DayClock, off: DayClock]
 
 export interface ShiftVo {
-  /** 1 fixed, 2 flexible, 3 free. */
+  /** 1 fixed, 2 flexible (people can still be late), 3 free (nobody is late). Leave hours are only calculated for 1. */
   shiftType: 1 | 2 | 3
   shiftName: string
   noonBreakStime?: string
   noonBreakEtime?: string
-  /** How many on/off pairs a day has. */
+  /** Number of entries in `shiftTimeVos`. */
   commuteTimes: number
   shiftTimeVos: ShiftTimeVo[]
 }
 
-/** A place where clocking counts. */
+/** A place for clocking in. */
 export interface PunchSetting {
   punchSettingId: string
   shiftId: string
   location: string
   latitude: number
   longitude: number
-  /** Metres. */
+  /** Radius in metres. */
   distance: number
 }
 
-/** How often and how late a missed clock-in can be made up. */
+/** Limits for requests to add a missed clock-in or clock-out. */
 export interface ReissueCardRule {
   ruleName: string
-  /** At most so many a month. */
+  /** Allowed requests per month. */
   quantityRequested: number
-  /** At most so many days back. */
+  /** How many days after the missed time a request is possible. */
   reissueCardTimeLimit: number
 }
 
@@ -79,10 +77,9 @@ export interface CardRule extends Omit<ReissueCardRule, 'ruleName'> {
   isMandatory: number
 }
 
-/** 1 work day, 2 rest day. Days without a shift have none. */
+/** 1 work day, 2 rest day, 3 (or not set) no shift. */
 export type DayType = 1 | 2 | 3
 
-/** The rule of a day. */
 export interface ClockInRule {
   shiftType?: DayType
   shiftId?: string
@@ -91,14 +88,14 @@ export interface ClockInRule {
   reissueCardRule?: ReissueCardRule
 }
 
-/** One clock-in or clock-out. */
+/** A clock-in or clock-out. */
 export interface CheckinState {
   checkinTime: string
   /** 1 normal, 2 late, 3 early leave. */
   checkinStatus: 1 | 2 | 3
-  /** 2: outside the places where clocking counts. */
+  /** 2: outside of the places for clocking in. */
   locationStatus: 1 | 2
-  /** 2: made up through an approval. */
+  /** 2: missed, and added after an approval. */
   cardPunchingMethod: 1 | 2
   location: string
   latitude: number
@@ -111,25 +108,25 @@ export interface CheckinRecordDetailsHis extends CheckinState {
   checkinRecordDetailsHisId: string
   checkinType: 1 | 2
   commuteTimes: number
-  /** Minutes late or early. */
+  /** How many minutes late or early. */
   lateArrivalTime?: number
   earlyLeaveTime?: number
-  /** The moment that was to be met. */
+  /** When the user should have clocked in or out. */
   punchingTimeRequirements?: string
 }
 
-/** A clock point of a day with its latest state. */
+/** The latest clock-in or clock-out for one time of a shift. */
 export interface CheckinRecordDetailsVo extends CheckinState {
   checkinRecordId: string
   checkinRecordDetailsId: string
-  /** The on/off pair, 1 to 3. */
+  /** Number of the work period in the shift, from 1 to 3. */
   commuteTimes: number
-  /** 1 on duty, 2 off duty. */
+  /** 1 clock-in, 2 clock-out. */
   checkinType: 1 | 2
-  /** The approval that made it up. */
+  /** Approval by which a missed clock-in or clock-out was added. */
   workflowId?: string
   workStatus?: number
-  /** The oldest first. */
+  /** All clock-ins or clock-outs for this time, oldest first. */
   checkinRecordDetailsHis: CheckinRecordDetailsHis[]
 }
 
@@ -155,14 +152,13 @@ interface OvertimeSpan extends Span {
   exchangeMethod?: 1 | 2
 }
 
-/** A makeup card that waits for a decision or has passed. */
-export interface AskedCard extends Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'> {
+/** Approved or pending request to add a missed clock-in or clock-out. */
+export interface RequestedMakeupCard extends Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'> {
   workflowId: string
-  /** The day of the shift. */
+  /** The day on which the shift begins. */
   attendanceDate: string
 }
 
-/** One day of a user's attendance. */
 export interface PersonalAttendanceRecordVo {
   date: string
   shiftType?: DayType
@@ -173,15 +169,15 @@ export interface PersonalAttendanceRecordVo {
   outingRecordList: Span[]
   businessTripRecordList: Span[]
   overtimeRecordDetailVos: OvertimeSpan[]
-  /** From when on overtime goes before the shift, and until when after it, also such as still waits for a decision. */
+  /** Start of overtime before the shift, and end of overtime after it. Includes overtime that waits for approval. */
   overtimeBegin?: string
   overtimeEnd?: string
-  makeupCards?: AskedCard[]
+  makeupCards?: RequestedMakeupCard[]
   hireDate?: string
   resignationDate?: string
 }
 
-/** The days of a period; the sums are those of a month, durations in minutes. */
+/** Attendance in a period. Sums are only set for months. Durations are in minutes. */
 export interface AttendanceStatistics {
   personalAttendanceRecordVos: PersonalAttendanceRecordVo[]
   attendanceDays?: number
@@ -198,7 +194,7 @@ export interface AttendanceStatistics {
   fieldWorkCount?: number
 }
 
-/** Where someone clocks: the place that was nearest, the position and its address. */
+/** The user's position and address, and the shift of the nearest place for clocking in. */
 export interface ClockInPosition {
   shiftId: string
   latitude: number
@@ -206,12 +202,10 @@ export interface ClockInPosition {
   location: string
 }
 
-/** A clock as the app sends it. */
 export type ClockInDetail = ClockInPosition &
   Pick<CheckinState, 'checkinTime' | 'checkinStatus' | 'locationStatus' | 'cardPunchingMethod' | 'imageUrl'> &
   Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>
 
-/** The first clock of a day. */
 export interface FirstClockIn {
   attendanceDate: string
   shiftId: string
@@ -220,11 +214,10 @@ export interface FirstClockIn {
   detailsEditBo: ClockInDetail
 }
 
-/** Any further one. */
 export type LaterClockIn = ClockInDetail &
   Pick<CheckinRecordDetailsVo, 'checkinRecordId' | 'checkinRecordDetailsId'>
 
-/** What is left of each kind of leave, in minutes. */
+/** The user's remaining leave by type, in minutes. Types without a limit have 0. */
 export interface HolidayBalance {
   leaveOfAbsence: number
   annualLeave: number
@@ -238,8 +231,8 @@ export interface HolidayBalance {
 
 export interface LeaveRule {
   leaveType: number
-  /** 1: may not exceed the balance. */
+  /** 1: can't exceed the remaining leave. */
   isLimit: 0 | 1
-  /** 1: needs a proof. */
+  /** 1: requires a file as proof. */
   isProve: 0 | 1
 }

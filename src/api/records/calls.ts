@@ -1,38 +1,34 @@
 import type { UserProfile } from './conversations'
 
-/** Besides the caller five more. */
-export const mostPeople = 6
+/** Including the caller. */
+export const maxCallPeople = 6
 
-/** "busy": rung by nobody, since they are in another call. "away": they did not answer in time. */
+/** "busy": in another call or has blocked the caller, so the phone doesn't ring. "away": didn't answer in time. */
 export type CallState = 'ringing' | 'in' | 'refused' | 'away' | 'busy' | 'left'
 
 export interface CallPerson extends UserProfile {
   state: CallState
-  /** The device they talk on. */
   device?: string
-  /** The picture of their camera is on its way. */
   camera: boolean
-  /** Their place among those who have come in, from 1 on. */
+  /** Order in which people have joined, from 1. 0 before they join. */
   joined: number
 }
 
-/** A call as all who take part see it. */
 export interface Call {
   id: string
   isVideo: boolean
-  /** Calls in a group have one. */
   groupID?: string
   groupName?: string
-  /** The caller first. */
+  /** The caller comes first. */
   people: CallPerson[]
-  /** Rises with each change, so that an older state that comes late is known. */
+  /** Rises with each change, so that phones can ignore outdated states. */
   version: number
-  /** Since when two have talked: milliseconds by the service's clock. */
+  /** When the second person joined, by the server's clock, in ms. */
   since?: number
   isOver: boolean
 }
 
-/** Through what the phones find each other when they are in different networks. */
+/** A STUN or TURN server, for phones in different networks. */
 export interface IceServer {
   urls: string[]
   username?: string
@@ -45,20 +41,17 @@ export interface JoinedCall {
 }
 
 export interface NewCall {
-  /** Sent again with the same one it stays one call. */
+  /** Chosen by the phone, so that a retry doesn't start a second call. */
   id: string
   device: string
-  /** A group calls some of its members. */
   groupID?: string
-  /** Whom to ring. */
   userIDs: string[]
   isVideo: boolean
 }
 
-/** What two phones agree on for their connection. */
+/** WebRTC description from one phone to another. */
 export interface CallLink {
   call: string
-  /** The user who sends it. */
   from: string
   description: { type: 'offer' | 'answer'; sdp: string }
 }

@@ -1,43 +1,42 @@
-/** The sender of notices that no person has written. */
+/** Sender of automatic notices. */
 export const administrator = 'administrator'
-/** The conversation in which everyone finds the notices of the company. */
+/** Id of the conversation in which each user gets automatic notices. */
 export const companyConversation = `C2C${administrator}`
 
-/** A message pinned for everyone in its conversation. */
+/** A message that is pinned for all members of a group. */
 export interface TopMsgRecord {
   id: string
-  /** JSON text of the whole chat message. */
+  /** JSON text of the complete chat message. */
   content: string
-  /** Who pinned it: the `userId`, and the name. */
+  /** `userId` and name of the user who pinned it. */
   createId: string
   createBy: string
   status: number
-  /** The members who have confirmed it. */
+  /** Names of the members who have confirmed it. Only set for the user who pinned it. */
   nickNameList: string[]
 }
 
 export interface GroupNotice {
   id: string
-  /** Who wrote it. */
+  /** The author. */
   userName: string
   groupNotice: string
 }
 
-/** What a kept message says. Only its first element is sent on when it is forwarded. */
-export interface KeptRecord {
-  /** Of the message. */
+/** Content of a message in the company server's history. Only its first element can be forwarded. */
+export interface StoredMessageContent {
   id?: string
-  /** `Data` is the record of a notice, `Desc` its kind. */
+  /** Notices have their kind in `Desc` and their fields in `Data`. */
   msgBody: { MsgType: string; MsgContent: { Text?: string; Data?: unknown; Desc?: string } }[]
 }
 
 /** The company server's copy of a chat message. */
-export interface KeptMessage {
+export interface StoredMessage {
   id: string
   nickName: string
   avatar: string
   fromAccount: string
   createTime: string
-  /** JSON text. */
+  /** JSON text of one `msgBody` element, or of a list. */
   msgBody: string
 }

@@ -1,19 +1,16 @@
 import type { Viewer } from './knowledge'
 
-/** Pictures and videos of one post. */
-export const mostFiles = 9
+export const maxPostFiles = 9
 
-/** What a new post is made from. */
 export interface CirclePostForm {
   content: string
-  /** Addresses of the pictures or videos, joined by ",". */
+  /** Stored paths of the pictures or videos, joined by ",". */
   accessory: string
-  /** 1 public, 2 company, 3 friends, 4 those in `userIdList`, 5 private. */
+  /** 1 public, 2 company, 3 friends, 4 the people in `userIdList`, 5 private. */
   scope: number
   userIdList: string[]
 }
 
-/** A post of the business circle. */
 export interface CirclePost extends Omit<CirclePostForm, 'userIdList'> {
   repositoryId: string
   sender: string
@@ -23,10 +20,10 @@ export interface CirclePost extends Omit<CirclePostForm, 'userIdList'> {
   avatar: string
   companyName: string
   createTime: string | number
-  /** Set when the user likes it. */
+  /** Set if the user likes the post. */
   likeId?: string
   likeCount: number
-  /** Set when the user has collected it. */
+  /** Set if the post is one of the user's favourites. */
   repositoryCollectId?: string
   collects: number
   commentCount: number

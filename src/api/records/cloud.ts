@@ -1,4 +1,4 @@
-/** The areas of the drive: own files, shared ones, the department's, folders of conversations. */
+/** 1 own files, 2 shared files, 3 files of the department, 4 folders of conversations. */
 export type CloudListType = 1 | 2 | 3 | 4
 
 /** A file or folder of the drive. */
@@ -8,31 +8,30 @@ export interface CloudFile {
   fileShowName: string
   filePath: string
   fileUrl: string
-  /** The extension; "list" marks a folder. */
+  /** The extension, or "list" for folders. */
   fileType: string
-  /** Bytes. */
+  /** In bytes. */
   fileSize: number
   listType: CloudListType
-  /** "0" at the root of an area. */
+  /** Id of the parent folder, or "0" at the top. */
   parentPkid: string
-  /** Area and folder, in lists that go through several. */
+  /** For example "我的文件 / 合同". Only in the recycle bin and in searches of the whole drive. */
   where?: string
-  /** 1 live, 0 in the recycle bin. */
+  /** 1 available, 0 in the recycle bin. */
   status: number
-  /** Folders stand first with 0, files have 1. */
+  /** 0 for folders, which come first, and 1 for files. */
   sort: number
   createTime: string
 }
 
-/** An upload as the server notes it. */
 export interface CloudTransferRecord {
   id: string
   fileName: string
   fileType: string
   fileUrl: string
   fileSize: number
-  /** 0 and 1 in progress, 2 finished. */
+  /** 0 and 1 running, 2 finished. */
   status: number
-  /** 0 to 100. */
+  /** From 0 to 100. */
   uploadPercent: number
 }

@@ -1,30 +1,29 @@
 import type { AttachmentItem, Id } from './common'
 
-/** Letters. */
-export const longestComment = 2000
+export const maxCommentLength = 2000
 
 export interface CommentItem {
   id: string
   commentator: string
-  /** Their chat account. */
+  /** The author's chat account. */
   commentatorCode: string
   commentatorName: string
   commentIcon: string
   commentPost?: string
-  /** Administrators can delete what they wrote. */
+  /** The author's account was closed, so administrators can delete the comment. */
   hasLeft?: boolean
   commentTime: string
   content: string
-  /** Of a reply to a reply: whom it answers. */
+  /** Name of the person who is answered, in replies to replies. */
   answeredName?: string
   voucherInfo?: (AttachmentItem & { id: string })[]
-  /** The replies. */
+  /** Replies. */
   commentDetailInfo?: CommentItem[]
 }
 
 export interface CommentReplyForm {
   businessId?: Id
-  /** The comment that is answered. */
+  /** The comment that this one replies to. */
   parentId?: Id
   type: number
   content: string

@@ -1,26 +1,25 @@
 export type Id = string | number
 
-/** One page of a list, with the number of all its records. */
+/** A page of a list. `total` counts the records of all pages. */
 export interface Page<Row> {
   list: Row[]
   total: number
 }
 
-/** One uploaded file of a record. Forms save a list of them as JSON text. */
+/** A file attached to a record. Many forms save a list of them as JSON text. */
 export interface AttachmentItem {
-  /** Upload time in milliseconds, or the id of the chat element it came from. */
   uid: Id
   name: string
   status?: string
-  /** The stored path, shown after the session's `urlPrefix`, or a complete address. */
+  /** A stored path, which needs the session's `urlPrefix`, or a complete address. */
   url: string
-  /** The name's extension. */
+  /** Extension or MIME subtype. */
   type: string
   size?: number
-  /** `url` is complete. */
+  /** Whether `url` is a complete address. */
   defaultUrl?: boolean
   fileUrl?: string
-  /** Id in the cloud drive, needed for editing online. */
+  /** Id in the cloud drive, for opening the file online. */
   pkid?: Id
   createTime?: string
 }

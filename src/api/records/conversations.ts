@@ -1,12 +1,9 @@
-/** What the chat service keeps of messages, people, groups and conversations. */
-
-/** Fixed values that travel in records and requests. */
 export const TYPES = {
-  // Kinds of conversation
+  // Types of conversations
   C2C: 'C2C',
   GROUP: 'GROUP',
   SYSTEM: '@TIM#SYSTEM',
-  // Kinds of message
+  // Types of messages
   TEXT: 'TIMTextElem',
   IMAGE: 'TIMImageElem',
   VIDEO: 'TIMVideoFileElem',
@@ -16,20 +13,20 @@ export const TYPES = {
   FACE: 'TIMFaceElem',
   MERGED: 'TIMRelayElem',
   GROUP_TIP: 'TIMGroupTipElem',
-  // What a message's `priority` says
+  // Message priorities
   PRIORITY_NORMAL: 'Normal',
   PRIORITY_HIGH: 'High',
-  /** Stands in a mention list for everyone in the group. */
+  /** In a list of mentions: everyone in the group. */
   EVERYONE: 'everyone',
-  // Kinds of unread mention in a conversation
+  // Types of unread mentions in a conversation
   AT_ME: 1,
   AT_ALL: 2,
   AT_ALL_AND_ME: 3,
-  // How a member hears of a group's messages
+  // How members are notified of a group's messages
   REMIND: 'notify',
   REMIND_SILENT: 'silent',
   REMIND_BLOCK: 'block',
-  // Groups and their members
+  // Groups
   WORK_GROUP: 'Work',
   OWNER: 'Owner',
   MEMBER: 'Member',
@@ -38,7 +35,6 @@ export const TYPES = {
   SNS_TYPE_BOTH_WAY: 'bothWay',
   NOT_FRIENDS: 'none',
   AGREE: 'agree',
-  /** An application that someone sent to the user. */
   APPLICATION_RECEIVED: 'Pendency_Type_ComeIn',
   APPLICATION_SENT: 'sent',
 } as const
@@ -51,16 +47,16 @@ export type ConversationType = Types['C2C'] | Types['GROUP'] | Types['SYSTEM']
 
 export interface TextPayload {
   text: string
-  /** Who is mentioned: user ids and `TYPES.EVERYONE`. */
+  /** `userID`s of mentioned people. `TYPES.EVERYONE` mentions the whole group. */
   atUserList?: string[]
 }
 
-/** A business notice or a card: `description` is its kind, `data` the JSON text of its fields. */
+/** A business notice or a card. `description` is its kind, `data` JSON text of its fields. */
 export interface CustomMessagePayload {
   data: string
   description: string
   extension: string
-  /** Of the notices about pinned messages. */
+  /** Only true in notices about pinned messages. */
   isRevoked?: boolean
 }
 
@@ -68,9 +64,9 @@ export interface SoundPayload {
   url: string
   remoteAudioUrl: string
   uuid: string
-  /** Bytes. */
+  /** In bytes. */
   size: number
-  /** Whole seconds. */
+  /** In whole seconds. */
   second: number
 }
 
@@ -89,12 +85,12 @@ export interface FilePayload {
   fileSize?: number
 }
 
-/** One message inside a merged history. */
+/** A message in a forwarded history. */
 export interface MergedMessage {
   ID: string
   nick: string
   avatar: string
-  /** Seconds since the epoch. */
+  /** In s since the epoch. */
   time: number
   messageBody: MessageElement[]
 }
@@ -106,20 +102,19 @@ export interface MergedHistoryPayload {
   compatibleText: string
 }
 
-/** What happened in a group: 1 joined, 2 left, 3 removed, 6 the group's fields changed. */
+/** An event in a group: 1 joined, 2 left, 3 removed, 6 group fields changed. */
 export interface GroupTipPayload {
   operationType: 1 | 2 | 3 | 4 | 5 | 6 | 7
   operatorID: string
   operatorNick: string
-  /** The first of those whom it concerns, */
+  /** The first people whom the event concerns. */
   memberList: { userID: string; nick: string }[]
-  /** and how many they are. */
+  /** Number of all people whom the event concerns. */
   memberCount?: number
-  /** The fields that changed, with their new values. */
   changedFields?: Partial<Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification' | 'ownerID'>>
 }
 
-/** A line of the system conversation: 4 removed from a group, 5 the group was dissolved. */
+/** A message in the system conversation: 4 removed from a group, 5 group dissolved. */
 export interface SystemNoticePayload {
   operationType: number
   operatorID: string
@@ -138,7 +133,6 @@ export interface Payloads {
   TIMFaceElem: { index: number; data: string }
   TIMRelayElem: MergedHistoryPayload
   TIMGroupTipElem: GroupTipPayload
-  /** Only in the system conversation. */
   SystemNotice: SystemNoticePayload
 }
 
@@ -147,38 +141,37 @@ export type MessageType = keyof Payloads
 export type MessageElement = { [Type in MessageType]: { type: Type; payload: Payloads[Type] } }[MessageType]
 
 export interface MessageFields {
-  /** Final from the moment the message is made. */
+  /** Set when the message is created. Never changes. */
   ID: string
   conversationID: string
   conversationType: ConversationType
-  /** "in" from others, "out" the user's own. */
+  /** "in" for received messages, "out" for sent ones. */
   flow: 'in' | 'out'
   from: string
-  /** The receiver's user id or the group's id. */
+  /** The receiver's `userID` or the group's id. */
   to: string
   nick: string
   /** The sender's name in the group. */
   nameCard: string
   avatar: string
-  /** Seconds since the epoch, stamped by the service. */
+  /** When the service received the message, in s since the epoch. */
   time: number
-  /** Rises within the conversation. 0 until the service has accepted the message. */
+  /** Rises within a conversation. 0 until the service has accepted the message. */
   sequence: number
   random: number
   priority: string
   status: 'sending' | 'success' | 'fail'
   isRevoked: boolean
-  /** The group's owner who has taken it back; nothing when it was the sender. */
+  /** The group owner who recalled the message. Not set if the sender did. */
   recalledBy?: string
-  /** One to one: the other side has read it. */
+  /** Whether the other person has read it. Only in conversations of two people. */
   isPeerRead: boolean
   needReadReceipt: boolean
-  /** Shown to those who are online and kept nowhere. No part of the app sends such messages. */
+  /** Only shown to users who are online, not stored. The app never sends such messages. */
   isOnlineOnly: boolean
   cloudCustomData?: string
 }
 
-/** A message. Its `type` tells what the `payload` holds. */
 export type ChatMessage<Type extends MessageType = MessageType> = {
   [Each in Type]: MessageFields & { type: Each; payload: Payloads[Each] }
 }[Type]
@@ -188,7 +181,7 @@ export type ChatMessage<Type extends MessageType = MessageType> = {
 export interface UserProfile {
   userID: string
   nick: string
-  /** A complete address, or empty. */
+  /** Address or stored path, or empty. */
   avatar: string
 }
 
@@ -196,7 +189,7 @@ export interface Friend {
   userID: string
   remark: string
   profile: UserProfile
-  /** Names of the friend groups that hold this friend. */
+  /** Names of the groups of friends that contain this friend. */
   groupList: string[]
 }
 
@@ -213,13 +206,13 @@ export interface FriendApplication {
   source: string
   /** `TYPES.APPLICATION_RECEIVED` or `TYPES.APPLICATION_SENT`. */
   type: string
-  /** Seconds since the epoch. */
+  /** In s since the epoch. */
   time: number
 }
 
 export interface FriendApplications {
   friendApplicationList: FriendApplication[]
-  /** Received and not yet marked read. */
+  /** Received requests that are not marked as read. */
   unreadCount: number
 }
 
@@ -231,18 +224,17 @@ export type GroupRole = Types['OWNER'] | Types['MEMBER']
 export interface GroupProfile {
   groupID: string
   name: string
-  /** A stored path, shown after `urlPrefix`; or empty. */
+  /** A stored path, which needs `urlPrefix`, or empty. */
   avatar: string
   type: string
   ownerID: string
   introduction: string
   notification: string
   memberCount: number
-  /** Seconds since the epoch. */
+  /** In s since the epoch. */
   createTime: number
 }
 
-/** A group with the caller's own place in it. */
 export interface Group extends GroupProfile {
   selfInfo: { role: GroupRole; messageRemindType: RemindType; nameCard: string }
 }
@@ -250,7 +242,7 @@ export interface Group extends GroupProfile {
 export interface GroupMember extends UserProfile {
   nameCard: string
   role: GroupRole
-  /** Seconds since the epoch. */
+  /** In s since the epoch. */
   joinTime: number
 }
 
@@ -260,11 +252,11 @@ export interface LastMessage {
   ID: string
   type: MessageType
   payload: MessageElement['payload']
-  /** The client's own preview text. */
+  /** Preview text, created by the client. */
   messageForShow: string
   isRevoked: boolean
   recalledBy?: string
-  /** Seconds since the epoch. */
+  /** In s since the epoch. */
   lastTime: number
   lastSequence: number
   nick: string
@@ -272,19 +264,18 @@ export interface LastMessage {
 }
 
 export interface Conversation {
-  /** "C2C" + user id, "GROUP" + group id, or `TYPES.SYSTEM`. */
+  /** "C2C" and a `userID`, "GROUP" and a group id, or `TYPES.SYSTEM`. */
   conversationID: string
   type: ConversationType
-  /** The user's own name for the other side (one to one). */
+  /** The name that the user gave the other person, in conversations of two people. */
   remark: string
   userProfile?: UserProfile
   groupProfile?: GroupProfile
   unreadCount: number
   isPinned: boolean
-  /** Of a group. */
   messageRemindType?: RemindType
-  /** Unread mentions of the user: `atTypeArray[0]` is `TYPES.AT_ME`, `AT_ALL` or `AT_ALL_AND_ME`. */
+  /** Unread mentions of the user. `atTypeArray[0]` is `TYPES.AT_ME`, `AT_ALL` or `AT_ALL_AND_ME`. */
   groupAtInfoList: { atTypeArray: number[]; messageSequence: number }[]
-  /** Nothing before the first message. */
+  /** Not set before the first message. */
   lastMessage?: LastMessage
 }

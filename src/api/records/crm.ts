@@ -1,27 +1,27 @@
-/** Lists of files and pictures are JSON text in all records of this family. */
+/** Lists of files and pictures are JSON text in all CRM records. */
 
-/** 0 needs no audit, 1 waits, 2 underway, 3 passed, 4 rejected, 5 void. */
+/** Audit (approval by colleagues): 0 not needed, 1 waiting, 2 underway, 3 passed, 4 rejected, 5 void. */
 export type CrmAuditStatus = 0 | 1 | 2 | 3 | 4 | 5
 
-/** One auditor's part in the audit of a record. */
+/** The decision of one auditor on a record. */
 export interface CrmAuditNode {
   approvalPersonId: string
-  /** 1 waits for this auditor, 4 rejected. */
+  /** 1 waiting, 3 passed, 4 rejected. */
   approvalStatus?: number
-  /** Names the entry to the server. */
+  /** Version of the record that the auditor sees, sent with the decision. */
   approvalNodes: string | number
   remark?: string
 }
 
 export interface CrmAudit {
   approvalNodes: string | number
-  /** The reason. A rejection needs one. */
+  /** The reason, required for a rejection. */
   remark: string
   /** 3 passes, 4 rejects. */
   status: 3 | 4
 }
 
-/** How many records wait: "1" the user's own, "2" to review, others copied to the user or in the public pool. */
+/** `tipType` "1": own records, "2": for the user to audit, "3": copied to the user, "4": in the public pool. */
 export interface CrmBadge {
   tipType: string
   tipCount: number
@@ -34,7 +34,6 @@ export interface CrmCustomer {
   customerTypeId: string
   customerTypeName: string
   sourceId: number
-  /** The source's name. */
   source: string
   /** A code of the dictionary "industry". */
   industry: string
@@ -42,7 +41,7 @@ export interface CrmCustomer {
   scale: number
   progress: number
   starLevel: number
-  /** The `userId` of who follows it up; none in the public pool. */
+  /** `userId` of the responsible person, or empty in the public pool. */
   followUpPerson: string
   followUpPersonId: string
   followUpPersonName: string
@@ -65,7 +64,7 @@ export interface CrmCustomer {
   mainProducts: string
   status: CrmAuditStatus
   auditVoList: CrmAuditNode[]
-  /** Metres from the position that the search gave. */
+  /** Distance in metres from the position in the search request. */
   distance?: number
   orderNumber: number
   quotationNumber: number
@@ -104,7 +103,7 @@ export interface CrmContact {
   weChat: string
   age: number | ''
   position: string
-  /** 2: has left the company. */
+  /** 2: no longer works for the customer. */
   isResign: 1 | 2
   businessCard: string
   photo: string
@@ -115,11 +114,10 @@ export interface CrmContact {
   docking: string
   precautions: string
   directions: string
-  /** 1 works there, 2 made the contact. */
+  /** 1: works for the customer, 2: introduced the customer. */
   personType: 1 | 2
 }
 
-/** What lists and fields show of one. */
 export type ListedContact = Pick<
   CrmContact,
   'customerPersonnelId' | 'personnelName' | 'phoneNumber' | 'photo'
@@ -140,10 +138,10 @@ export interface CrmFollowUp {
   createTime: string
 }
 
-/** 1 waits, 2 passed, 3 rejected, 4 withdrawn. */
+/** 1 waiting, 2 passed, 3 rejected, 4 withdrawn. */
 type ReviewStatus = 1 | 2 | 3 | 4
 
-/** Someone who comes along on a visit. */
+/** A colleague who was invited to join a visit. */
 export interface CrmVisitPeer {
   visitingRecordPeerPeopleId: string
   visitingRecordId: string
@@ -153,11 +151,11 @@ export interface CrmVisitPeer {
   deptName: string
   postName: string
   phonenumber: string
-  /** 1 comes, 2 does not. */
+  /** 1 accepted, 2 declined. */
   confirmStatus: 1 | 2 | null
   confirmTime?: string
   confirmResult?: string
-  /** Where the peer's own approval stands. */
+  /** Status of the approval in `workflowId`. */
   status?: ReviewStatus
   workflowId?: string
 }
@@ -170,7 +168,7 @@ export interface CrmVisit {
   personnelName: string
   startTime: string
   endTime: string
-  /** Joined by ",". */
+  /** `userId`s, joined by ",". */
   peerPeopleIds: string
   purpose: string
   /** 1 in the same city, 2 in another. */
@@ -179,12 +177,12 @@ export interface CrmVisit {
   latitude: number | ''
   longitude: number | ''
   result: string
-  /** The outing or business trip of who plans it. */
+  /** Approval for the outing or business trip of the visit's creator. */
   workflowId: string
   createId: string
   createBy: string
   createName: string
-  /** Where that approval stands; nothing when it was deleted. */
+  /** Status of the approval in `workflowId`. Deleted approvals count as withdrawn. */
   status?: ReviewStatus
   visitingRecordPeerPeopleVoList: CrmVisitPeer[]
 }
@@ -202,13 +200,13 @@ export interface CrmContract {
   /** "1" on paper, "2" signed electronically. */
   contractType: string
   appendix: string
-  /** One of the customer's contacts, or a name that somebody typed. Lists have the name. */
+  /** Id of one of the customer's contacts, or a typed name. In lists always the name. */
   signedOtherParty: string
-  /** Of the contact, */
+  /** The other party's signatory, if chosen from the contacts. */
   signatoryName: string
-  /** or as it was typed. */
+  /** The other party's signatory, if typed in. */
   signedOtherPartyName: string
-  /** Lists have the name. */
+  /** A `userId`. In lists the name. */
   ourSignatory: string
   ourSignatoryName: string
   contactInfoSignatory: string
@@ -218,34 +216,33 @@ export interface CrmContract {
   amount: number
   status: CrmAuditStatus
   auditVoList: CrmAuditNode[]
-  /** Rises with each change. Forms send it back, so that they undo none of somebody else. */
+  /** Sent back with the form, which is refused if outdated. */
   version: number
-  /** Whether it is the reader's to change. */
   canChange: boolean
 }
 
-/** A package of a product, as the catalogue lists it. */
+/** A variant of a product, as listed in the catalogue. */
 export interface CrmPackage {
   packageId: string
   packageName: string
   productId: string
   productName: string
   price: number
-  /** Before any discount. */
+  /** The list price, without a discount. */
   packagePrice: number
   sku: string
   picture: string
   packageRelationshipList: { productAttrName: string; productAttrValues: string[] }[]
 }
 
-/** A package in an order or a quotation. */
+/** A product in an order or a quotation. */
 export interface CrmOrderLine extends CrmPackage {
   unitPrice: number
   number: number
   discription: string
   productDescription?: string
   lumpSum?: number
-  /** With two decimals and "%". */
+  /** `unitPrice` as a share of `packagePrice`: "75.00%". */
   discount?: string
   originalPrice: number
 }
@@ -266,10 +263,9 @@ export interface CrmQuotation {
   remark: string
   status: CrmAuditStatus
   auditVoList: CrmAuditNode[]
-  /** Rises with each change. Forms send it back, so that they undo none of somebody else. */
+  /** Sent back with the form, which is refused if outdated. */
   version: number
   createBy: string
-  /** Whether it is the reader's to change. */
   canChange: boolean
 }
 
@@ -282,7 +278,7 @@ export interface CrmOrder {
   customerName: string
   customerUserId: string
   customerPersonnelName: string
-  /** As it is sent, and as it comes back. */
+  /** Only in requests. Responses have `orderDetailVoList`. */
   orderDetailList?: CrmOrderLine[]
   orderDetailVoList: CrmOrderLine[]
   clinchNumber: number
@@ -293,9 +289,9 @@ export interface CrmOrder {
   endTime: string
   /** 1 cash, 2 bank, 3 WeChat, 4 Alipay, 5 cheque, 6 other. */
   paymentMethod: number
-  /** 1 to be paid, 2 partly paid, 3 done, 4 cancelled. */
+  /** 1 unpaid, 2 has payments, 3 done, 4 cancelled. */
   orderStatus: 1 | 2 | 3 | 4
-  /** 1: a draft. */
+  /** 1: draft. */
   isStorageStatus: 0 | 1
   contractId: string
   contractName: string
@@ -303,18 +299,18 @@ export interface CrmOrder {
   remark: string
   approvalStatus: CrmAuditStatus
   auditVoList: CrmAuditNode[]
-  /** Rises with each change. Forms send it back, so that they undo none of somebody else. */
+  /** Sent back with the form, which is refused if outdated. */
   version: number
-  /** Empty until a plan says when the money comes. */
+  /** Empty until the order has a payment plan. */
   orderCollectionPlanId: string
   collectionAmount: number
   createBy: string
   createTime: string
-  /** Who asks may work on it: its creator, and the customer's follower. */
+  /** True for the order's creator (or their successor) and the person responsible for the customer. */
   canChange: boolean
 }
 
-/** How an order is paid, with what has come in. */
+/** Payment plan of an order, with the payments received. */
 export interface CrmPaymentPlan {
   orderCollectionPlanId: string
   planName: string
@@ -350,13 +346,12 @@ export interface CrmProduct {
   attributeList: { productAttrId: string; productAttrName: string; value: string }[]
 }
 
-/** A product that a customer may buy. */
 export interface CrmIntentionProduct {
   productIntentionLevelId: string
   customerId: string
   productId: string
   productTypeId: string
-  /** 1 perhaps, 2 likely, 3 has bought. */
+  /** 1 some interest, 2 strong interest, 3 has bought it. */
   intentionLevel: 1 | 2 | 3
   intentionRemark: string
   productName: string
@@ -365,7 +360,7 @@ export interface CrmIntentionProduct {
   picture: string
 }
 
-/** New records of a period: their number, how it compares with a year ago and with the period before, their sum. */
+/** New records per period. "Yoy" is the growth since last year, "Ratio" since the previous period, in percent. */
 export interface PeriodCounts {
   dayCountVo: { dayCount: number; dayYoy: number; dayRatio?: number; daySum?: number }
   monthCountVo: { monthCount: number; monthYoy: number; monthRatio?: number; monthSum?: number }
@@ -374,7 +369,7 @@ export interface PeriodCounts {
 }
 
 export interface CustomerStatistics extends PeriodCounts {
-  /** Shares are texts with "%". */
+  /** `percentage` is a text with "%". */
   customerTypeVoList: { name: string; count: number; percentage: string; childCount: number }[]
   customerSourceVoList: { customerSource: string; sourceCount: number; percentage: string }[]
 }
@@ -384,6 +379,6 @@ export interface OrderStatistics extends PeriodCounts {
 }
 
 export interface StatusStatistics {
-  /** 1 waits, 2 passed, 3 needed no audit, 4 rejected: other numbers than those of the records. */
+  /** Audits: 1 waiting or underway, 3 passed or not required, 4 rejected. */
   statusCountVoList: { status: number; num: number; rate: string }[]
 }

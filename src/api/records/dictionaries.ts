@@ -1,4 +1,4 @@
-/** One value of a list that the company keeps, with the text that stands for it. */
+/** An option in one of the server's dictionaries, such as "job_tag". */
 export interface DictionaryEntry {
   dictLabel: string
   dictValue: string

@@ -1,30 +1,30 @@
 import type { AttachmentItem, Id } from './common'
 
-/** Marks a business record as a key item. */
+/** Request to create a key item: something that the user marks as important. */
 export interface EmphasisForm {
-  /** The record it was made from. */
+  /** Id of the marked record, if there is one. */
   businessId: Id | null
   content: string
   description: string | null
   isTop: number
   /** A code of the dictionary "keynote_type". */
   label: string
-  /** 0 to 5 stars. */
+  /** From 0 to 5 stars. */
   priority: number
-  /** 1 work order, 2 plan, 3 chat, 4 the user's own. */
+  /** 1 work order, 2 plan, 3 chat, 4 created by the user. The app sends 4 for messages too. */
   source: number
   sourceInfo: string
   accessory: AttachmentItem[] | null
-  /** The kind of the record, such as "agencyJob"; 1 for a chat's message. */
+  /** Kind of the original record, such as "agencyJob", or 1 for a chat message. */
   type?: string | number
-  /** The chat accounts of the group it comes from. They don't get it. */
+  /** Chat accounts of the group's members, if created in a group. Only the creator sees the key item. */
   recievers?: string | string[]
 }
 
 export interface KeyItem extends Omit<EmphasisForm, 'accessory'> {
   id: string
   sourceName: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   accessory: string
   /** 1 in progress, 2 done, 3 cancelled. */
   status: 1 | 2 | 3

@@ -1,77 +1,75 @@
-/** Someone who liked, collected or read something. */
+/** A user who has read or liked something, or has it as a favourite. */
 export interface Viewer {
   userId: string
   userName: string
   avatar: string
   likeTime?: string
   collectTime?: string
-  /** Seconds spent reading. */
+  /** Total reading time, in seconds. */
   viewTime?: number
 }
 
-/** What articles of the knowledge base, of spaces and of the university have in common. */
+/** Common fields of lessons and of articles in the knowledge base and in knowledge spaces. */
 export interface Article {
   title: string
-  /** HTML. Lists have its first 200 characters, without tags. */
+  /** HTML. In lists the first 200 characters, without formatting. */
   content: string
-  /** "1": the text is in `content`. Others are sheets, which phones leave alone. */
+  /** "1", or "\0" in old articles: text. Others are spreadsheets, which phones neither show nor edit. */
   ctype: string
   sheet?: unknown[]
   /** "0" article, "1" video, "2" forum post. */
   tab: string
-  /** Stored paths of the video and the cover. */
+  /** A stored path, like `surfacePlot` (the cover). */
   video: string
   videoLink: string
   surfacePlot: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   accessory: string
   typeId: string
-  /** From the top of the type tree down, joined by ",". */
+  /** Names from the top of the type tree down, joined by ",". In knowledge spaces only the last one. */
   typeName: string
   firstType?: string
   firstTypeLable?: string
   nextType?: string
   nextTypeLable?: string
   scope: number
-  /** 0 draft, 1 waits for the audit, 2 published, 3 off the shelf, 5 rejected. */
+  /** 0 draft, 1 waits for the audit, 2 published, 3 withdrawn, 5 rejected. */
   status: number | string
   authorizedUser?: string[]
-  /** Those of `authorizedUser` who are still here. */
   userInfos?: { userId: string; userName: string; userCode: string }[]
-  /** Joined by ",". */
+  /** Department codes, joined by ",". */
   deptCode?: string
   deptName?: string[]
-  /** For the author, joined by ",". */
+  /** `userId`s, joined by ",". Only set if `mayEdit` is true. */
   mustRead?: string
   mustComment?: string
   sender: string
   senderName: string
-  /** The user has written it, or keeps it since its author has left. */
+  /** The user is the author, or has taken over the article from an author who left. */
   mayEdit?: boolean
   time: string
   auditRemark?: string
-  /** 0: the user has not read it. */
+  /** 0 unread, 1 read. */
   isUnread?: number
   likeCount: number
-  /** Set when the user likes it. */
+  /** Set if the user likes the article. */
   likeId?: string
   collects: number
   commentCount: number
-  /** Of all readers; the article lists the latest of them. */
+  /** Number of all readers. The lists of readers only have the latest. */
   viewCount?: number
-  /** It is another company's: the user may read it, and no more. */
+  /** The user doesn't work in the author's company, and can only read the article. */
   isForeign?: boolean
 }
 
 export interface KnowledgeArticle extends Article {
   repositoryId: string
-  /** Set when the user has collected it. */
+  /** Set if the article is one of the user's favourites. */
   repositoryCollectId?: string
   trepositoryViewBo?: Viewer[]
   createTime?: string
-  /** Set when it belongs to a knowledge space. */
   spaceId?: string
-  /** Rises with each save: an auditor sends it back with the decision. */
+  /** Rises with each save. Sent with an auditor's decision. */
   round?: number
 }
 
@@ -79,7 +77,6 @@ export interface SpaceArticle extends KnowledgeArticle {
   spaceId: string
 }
 
-/** An earlier text of an article. */
 export type ArticleRevision = Pick<
   Article,
   'title' | 'accessory' | 'ctype' | 'typeName' | 'time' | 'content'
@@ -90,7 +87,7 @@ export type ArticleRevision = Pick<
 export interface KnowledgeType {
   repositoryTypeId: string
   typeName: string
-  /** From the top of the tree down. */
+  /** Names from the top of the tree down. */
   namePath: string
   child?: KnowledgeType[]
 }

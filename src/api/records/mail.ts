@@ -4,11 +4,9 @@ export type MailBox = 0 | 1 | 2
 export interface EmailAccount {
   id: string
   emailAddress: string
-  /** The code of an `EmailPlatform`. */
   emailType: string
-  /** With which the server signs in to the platform. */
   emailAuthcode?: string
-  /** 1 enabled. */
+  /** 1: enabled. */
   status: 0 | 1
   createBy: string
 }
@@ -16,7 +14,7 @@ export interface EmailAccount {
 export interface EmailPlatform {
   emailType: string
   emailTypeName: string
-  /** A page that tells how to get the authorisation code. */
+  /** Address of a page that explains how to get the authorisation code. */
   authCodeDetail: string
 }
 
@@ -32,26 +30,24 @@ export interface EmailInfo {
   subject: string
   /** HTML. */
   content: string
-  /** Addresses of the files, joined by ",": behind each stands the file's name, as "…/files/9f….pdf/报价.pdf". */
+  /** Addresses of files, joined by ",". Most end in the file's name: "…/files/9f….pdf/报价.pdf". */
   attachment: string
   boxType: MailBox
   readed: 0 | 1
-  /** Of a sent mail: 1 has gone out. */
+  /** 1: sent to all recipients. Only for sent mails. */
   sendStatus?: number
-  /** Of a sent mail: the addresses that nobody has, joined by ",". */
+  /** Recipients that don't exist, joined by ",". Only for sent mails. */
   missingAddr?: string
   createTime: string
   sendDate: string
 }
 
-/** A mail in a list. */
 export type EmailRow = Omit<EmailInfo, 'content' | 'carbonAddr' | 'attachment' | 'missingAddr'>
 
-/** What came of a mail that was sent or kept as a draft. */
 export interface SavedMail {
   id: string
   missingAddr?: string
-  /** Somebody got it. */
+  /** Whether the mail has reached at least one recipient. */
   reached?: boolean
 }
 
@@ -59,12 +55,12 @@ export interface EmailContactGroup {
   id: string
   name: string
   childList?: EmailContactGroup[]
-  /** Of a person. */
+  /** Only people have an address. */
   params?: { email: string }
 }
 
 export interface EmailContacts {
-  /** Those written to lately. */
+  /** Addresses of recent recipients. */
   common: { emailAddress: string }[]
   company: EmailContactGroup[]
 }

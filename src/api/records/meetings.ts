@@ -1,34 +1,33 @@
 import type { OrganizationNode } from './people'
 
-/** A meeting in a list. */
 export interface MeetingRow {
   meetingId: string
   meetingName: string
-  /** 1 a meeting, 2 a memo. */
+  /** 1 meeting, 2 memo. */
   meetingType: 1 | 2
-  /** The planned start. */
+  /** Planned start. For memos, when they were created. */
   stime: string
-  /** Minutes before the start at which the participants are reminded. */
+  /** When participants are reminded, in minutes before the start. */
   reminderStartTime?: number | ''
-  /** The host's `userId` and name. */
+  /** `userId` of the host; `createBy` is the name. */
   createId: string
   createBy: string
   createTime: string
-  /** 0 not begun, 1 underway, 2 ended, 3 a phone is recording. */
+  /** 0 not begun, 1 underway, 2 ended, 3 being recorded. */
   status: 0 | 1 | 2 | 3
 }
 
 export interface Meeting extends MeetingRow {
-  /** The participants: as the server answers them, and as the app sends them. */
+  /** The participants. Requests have them in `joinPersonList`. */
   participatesList: OrganizationNode[]
   joinPersonList?: OrganizationNode[]
   /** Addresses of the recordings, joined by ",". */
   attachment: string
-  /** What was said in them. */
+  /** Transcript of the recordings. */
   attachmentText: string
-  /** The words of some recordings are still to come. */
+  /** Whether some recordings are still being transcribed. */
   awaitsWords: boolean
-  /** The minutes. */
+  /** Minutes of the meeting. */
   aiAttachmentText: string
   /** HTML. */
   remark: string

@@ -1,10 +1,10 @@
-/** A company (type 1), a department (2) or a person (3) of the organisation tree. */
+/** A node of the organisation tree: a company (type 1), a department (2) or a person (3). */
 export interface OrganizationNode {
   id: string
   name: string
   type: 1 | 2 | 3
   parentId?: string
-  /** Of a person: the chat account. */
+  /** Code of the company or department, or the person's chat account. */
   code: string
   sysDeptInfo?: OrganizationNode[]
   userCode?: string
@@ -17,7 +17,6 @@ export interface OrganizationNode {
   postName?: string
 }
 
-/** What a person's card shows to others. */
 export interface UserInfo {
   companyName: string
   deptName: string
@@ -25,7 +24,6 @@ export interface UserInfo {
   phoneNumber: string
 }
 
-/** A user as searches and lists show them. */
 export interface FoundUser {
   userId: string
   userCode: string
@@ -37,7 +35,6 @@ export interface FoundUser {
   phoneNumber?: string
 }
 
-/** How many business cards a user has. */
 export interface UserCardCount {
   userCode: string
   userId: string
@@ -46,11 +43,9 @@ export interface UserCardCount {
 
 export type StaffMember = Pick<FoundUser, 'userId' | 'userName' | 'userCode' | 'avatar'>
 
-/** The people around the signed-in user. */
 export interface StaffLists {
   superiorPersonnel: StaffMember[]
   subordinateStaff: StaffMember[]
-  /** Those that the user has chosen. */
   defaultPersonnel: StaffMember[]
 }
 

@@ -1,4 +1,3 @@
-/** A company, department or person that is reminded. */
 export interface RemindedEntry {
   companyId?: string
   companyName?: string
@@ -9,14 +8,14 @@ export interface RemindedEntry {
   userCode?: string
 }
 
-/** A reminder that comes back. */
+/** A reminder that is sent once or repeatedly. */
 export interface PeriodicTask {
   periodicTaskId: string
   title: string
   content: string
-  /** 1 yearly, 2 quarterly, 3 monthly, 4 weekly, 5 once at a day and time. */
+  /** 1 yearly, 2 quarterly, 3 monthly, 4 weekly, 5 once. */
   timeType: 1 | 2 | 3 | 4 | 5
-  /** When it reminds next; the one moment of a task without a rhythm ("YYYY-MM-DD HH:mm:ss"). */
+  /** Time of the next or only reminder ("YYYY-MM-DD HH:mm:ss"). */
   cronExpression: string
   timeObj: { list: number[]; time: string; month: string }
   /** 1 chat, 2 text message, joined by ",". */
@@ -27,14 +26,14 @@ export interface PeriodicTask {
   remindedDepts: RemindedEntry[]
   remindedUsers: RemindedEntry[]
   remindedUserNames: string
-  /** 1 without end, 2 `executeNumber` times. */
+  /** 1 forever, 2 `executeNumber` times. */
   executeMethod: 1 | 2
   executeNumber: number | string
   linkUrl: string
   linkType: number
-  /** Set while the task adds entries to the members' schedules. */
+  /** Set if the reminder is meant for people's calendars. The app has no calendars yet. */
   scheduleId?: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   annex: string
   /** 0 on, 1 off, 2 draft. */
   status: 0 | 1 | 2

@@ -1,13 +1,12 @@
-/** What lists and details say about a plan's time: ready texts such as "3天4时5分6秒". */
+/** Durations such as "3天4时5分6秒": from start to end, since the start, and until or since the end. */
 export interface PlanTimes {
   distanceTime: string
   startTimeDuration: string
-  /** Time left, or how long it is overdue. */
   endTimeDuration: string
 }
 
 export interface ProjectListRow extends PlanTimes {
-  /** The same as `targetPlanId`. */
+  /** Same as `targetPlanId`. */
   id: string
   targetPlanId: string
   title: string
@@ -24,15 +23,15 @@ export interface ProjectListRow extends PlanTimes {
   createCode: string
   createName: string
   createBy: string
-  /** The user's roles in the project, joined by ",": those of `PlanUser`, and 4 for its creator. */
+  /** The user's roles in the project, joined by ",": 1 manager, 2 auditor, 3 gets a copy, 4 creator. */
   userType: string
-  /** Goes back to the server with a decision: it counts for what the reviewer has read. */
+  /** Version of the project. Auditors' decisions on an older one are refused. */
   round: number
 }
 
-/** A step of a project that waits for the user. */
+/** A step of a project, assigned to the user. */
 export interface WaitForMeRow extends PlanTimes {
-  /** The same as `targetPlanDetailId`. */
+  /** Same as `targetPlanDetailId`. */
   id: string
   targetPlanId: string
   targetPlanDetailId: string
@@ -50,7 +49,7 @@ export interface WaitForMeRow extends PlanTimes {
   assignStaffName: string
 }
 
-/** What the bills of the reports on a step or a project add up to. */
+/** Totals of all progress reports. */
 export interface PlanSums {
   income: number
   expenditure: number
@@ -58,19 +57,19 @@ export interface PlanSums {
   peopleNumber: number
 }
 
-/** A step of a project, done by one person. */
+/** A step of a project, assigned to one person. */
 export interface ProjectSubPlan extends PlanTimes, PlanSums {
   targetPlanDetailId: string
-  /** The `userId`. */
+  /** A `userId`. */
   assignStaff: string
   assignStaffName: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   fileUrl: string
   /** Plain text. */
   detailedPlan: string
   advanceSpending: number
   advanceIncome: number
-  /** 1 day, 2 week, 3 month, 4 quarter, 5 year. */
+  /** Unit of `frequency`: 1 day, 2 week, 3 month, 4 quarter, 5 year. */
   unit: number | ''
   startTime: string
   endTime: string
@@ -82,14 +81,14 @@ export interface ProjectSubPlan extends PlanTimes, PlanSums {
   isOverdue: 1 | 2
   /** 1 not begun, 2 underway, 3 done. */
   status: 1 | 2 | 3
-  /** 2: has an amount of money to reach. */
+  /** 2: has a financial target. */
   basicGoalType: 1 | 2
   performanceTargets: number
   targetPerformance: number
   goalUnit: string
 }
 
-/** 1 in charge, 2 reviews, 3 gets a copy. */
+/** `userType`: 1 manager, 2 auditor, 3 gets a copy. */
 export interface PlanUser {
   userType: 1 | 2 | 3
   userId: string
@@ -103,7 +102,7 @@ export interface ProjectPlan extends PlanTimes, PlanSums {
   title: string
   targetType: string
   tabName: string
-  /** 0: `detailedPlan` is HTML, else the JSON text of a sheet. */
+  /** 0: `detailedPlan` is HTML, otherwise JSON text of a spreadsheet. */
   ctype: number
   detailedPlan: string
   startTime: string
@@ -112,7 +111,7 @@ export interface ProjectPlan extends PlanTimes, PlanSums {
   isOverdue: 1 | 2
   schedule: number
   timePercent: number
-  /** 2: has an amount of money to reach. */
+  /** 2: has a financial target. */
   basicGoalType: 1 | 2
   basicGoal: number
   guaranteedTarget: number
@@ -122,7 +121,6 @@ export interface ProjectPlan extends PlanTimes, PlanSums {
   goalUnit: string
   targetPerformance: number
   surplus: number
-  /** Out of 5, once it was reviewed. */
   qualityScore: number
   speedScore: number
   score: number
@@ -130,13 +128,13 @@ export interface ProjectPlan extends PlanTimes, PlanSums {
   createTime: string
   userCode: string
   userAvatar: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   fileUrl: string
   targetPlanDetailInfoVos: ProjectSubPlan[]
   targetPlanUserInfoVos: PlanUser[]
 }
 
-/** One report on a step. */
+/** A progress report on a step of a project. */
 export interface SubPlanProgress {
   createTime: string
   createName: string
@@ -144,7 +142,7 @@ export interface SubPlanProgress {
   /** 1 not begun, 2 underway, 3 done. */
   status: number
   detail: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   fileUrl?: string
   detailBillHis: PlanBill[]
 }

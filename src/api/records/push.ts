@@ -1,6 +1,5 @@
 import { administrator } from './chat'
 
-/** What the phone of a receiver gets of a message. */
 export interface PushNotice {
   event: 'notice'
   messageID: string
@@ -10,20 +9,20 @@ export interface PushNotice {
   extras: string
 }
 
-/** Which conversation a tapped notice opens. */
+/** The conversation that opens when the user taps the notice. */
 export interface NoticeExtras {
   conversationType: string
   to: string
   from: string
-  /** The `ID` of the message, if the notice tells of one. */
+  /** `ID` of the message, if there is one. */
   message?: string
-  /** It calls: the app itself rings while it is in front. */
+  /** Set for incoming calls. The app itself rings if it is in the foreground. */
   isCall?: true
 }
 
 /**
- * Where a notice stands: a person or a group has one place, in which the newest message follows the others. What the
- * company says stands each by itself, so that no reminder gives way to the next, and so does a call.
+ * Returns the key of a notice, which replaces earlier notices with the same key on the phone. Each conversation has a
+ * key for messages and one for calls. Notices from the company all have different keys.
  */
 export function noticePlace(about: NoticeExtras) {
   const { from, message, isCall } = about
@@ -31,12 +30,10 @@ export function noticePlace(about: NoticeExtras) {
   return noticeConversation(about) + own
 }
 
-/** The conversation that a notice tells of: the group, or the one who wrote. */
 export const noticeConversation = ({ conversationType, to, from }: NoticeExtras) =>
   conversationType + (conversationType === 'GROUP' ? to : from)
 
-/** What the notice of a call says. */
-export const callNotice = '发来了视频通话消息'
+export const callNoticeText = '发来了视频通话消息'
 
-/** A user's address in the push service. */
+/** The user's id in the push service. */
 export const pushAlias = (userCode: string) => userCode.replaceAll('-', '_')

@@ -1,7 +1,7 @@
 import type { CommentItem } from './comments'
 import type { AttachmentItem } from './common'
 
-/** A receiver: the ids of the department, of the department again, and of the person. */
+/** Three ids: department, the same department again, recipient. */
 export type Receiver = string[]
 
 interface ReportText {
@@ -12,19 +12,19 @@ interface ReportText {
   typeName: string
   /** HTML. */
   content: string
-  /** JSON text of the question forms filled in with the report. */
+  /** JSON text of a list of `FormContentEntry`. */
   formContent: string
-  /** 1 opens in the app, anything else on the web. */
+  /** 1: text. Chat cards open reports with other values on a web page. */
   ctype: string
   reporterName: string
-  /** When it was submitted, or a draft last saved. */
+  /** When the report was submitted, or the draft was last saved. */
   createTime: string
 }
 
 export interface WorkReport extends ReportText {
-  /** The writer's `userId`. */
+  /** `userId` of the author. */
   createId: string
-  /** Who was chosen: of drafts alone. */
+  /** `recipient` and `carbon` are empty unless the report is a draft. */
   recipient: Receiver[]
   carbon: Receiver[]
   voucher: AttachmentItem[]
@@ -35,44 +35,42 @@ export interface WorkReport extends ReportText {
   commentInfo: CommentItem[]
 }
 
-/** A report in a list. The receivers are names. */
+/** A report in a list. `recipient` and `carbon` are names. */
 export interface ReportSummary extends ReportText {
   recipient: string
   carbon: string
-  /** Replies count too. */
+  /** Including replies. */
   commentNumber: number
-  /** How many people have opened it, without its writer. */
+  /** Number of readers, without the author. */
   browseNumber: number
 }
 
-/** A report as it is saved. */
 export interface WorkReportForm extends Pick<
   WorkReport,
   'id' | 'title' | 'type' | 'recipient' | 'carbon' | 'content' | 'voucher' | 'formContent' | 'ctype'
 > {
   typeLabel: string
-  /** The writer's id. */
+  /** `userId` of the author. */
   reporterName: string
   mannerType: string
   operationType: string
-  /** 1 keeps a draft, 2 submits. */
+  /** 1 saves a draft, 2 submits the report. */
   operation: 1 | 2
 }
 
-/** Which reports a list shows. */
 export interface ReportQuery {
-  /** Empty for all. */
+  /** Empty for all types. */
   type: string
-  /** Ids of writers; empty for all. */
+  /** Ids of authors, or empty for all. */
   selUser: string[]
   typeClass: 1
-  /** 1 reports, 2 the user's drafts. */
+  /** 1 submitted reports, 2 the user's drafts. */
   operation: 1 | 2
   startTime?: string
   endTime?: string
 }
 
-/** What a new report starts with. The receivers are JSON text. */
+/** Default values for a new report. `recipient` and `carbon` are JSON text. */
 export interface ReportDefaults {
   recipient?: string
   carbon?: string
@@ -83,16 +81,16 @@ export interface ReportDefaults {
 export interface QuestionFormDetail {
   questionFormDetailId: string
   questionTitle: string
-  /** 1 one choice, 2 several choices, 3 number, 4 text, 5 date. */
+  /** 1 single choice, 2 multiple choice, 3 number, 4 text, 5 date. */
   questionType: 1 | 2 | 3 | 4 | 5
   isRequired: 0 | 1
-  /** JSON text of the options, each `{ inputValue }`. */
+  /** JSON text of the options: `{ inputValue }[]`. */
   value: string
-  /** The answer as JSON text. */
+  /** The answer, as JSON text. From `getFormBody`, plain text. */
   result?: string
 }
 
-/** Questions that the people of a post answer regularly. */
+/** Questions for people with certain job titles, which they answer in a report. */
 export interface QuestionForm {
   questionFormId: string
   title: string
@@ -105,10 +103,9 @@ export interface QuestionFormResult {
   questionFormResultDetailList: QuestionFormDetail[]
 }
 
-/** An answer in a table. */
 export type Answer = Pick<QuestionFormDetail, 'questionTitle' | 'result'>
 
-/** The answers to one form in a report's `formContent`. */
+/** Answers to a question form, in a report's `formContent`. */
 export interface FormContentEntry {
   resultDetailList: Answer[]
 }

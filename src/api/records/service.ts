@@ -1,9 +1,7 @@
-/** A newer version of the app. */
 export interface AppVersion {
   version: string
-  /** Where the package lies. */
   fileUrl: string
-  /** What is new. */
+  /** Release notes. */
   content: string
 }
 
@@ -15,27 +13,27 @@ export interface ServiceProvider {
   userId: string
   userCode: string
   name: string
-  /** JSON text of stored paths; the first is the picture. */
+  /** JSON text of a list of stored paths. The first one is shown. */
   avatar: string
 }
 
-/** A parcel as its card in the chat knows it. */
+/** A parcel, as stored in its chat card. */
 export interface ParcelQuery {
   logisticCode: string
   phonenumber: string
-  /** The courier company. */
+  /** Code of the courier company. */
   code: string
   expriessName: string
   remark?: string
-  /** Who shared it. */
+  /** Name of the user who shared the parcel. */
   createBy: string
 }
 
 export interface ParcelTracking {
-  /** 500: the courier company gave no answer, and `message` says why. */
+  /** 500: no result. `message` has the reason. */
   returnCode?: number | string
   message?: string
   state?: number | string
-  /** The latest first. */
+  /** Latest first. */
   data?: { context: string; time: string }[]
 }

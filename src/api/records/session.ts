@@ -1,7 +1,6 @@
-/** The signed-in user. */
 export interface SessionUser {
   userId: string
-  /** The user's account in the chat: the company's code, a hyphen and the user's id. */
+  /** The chat account: company code, hyphen and user id. */
   userCode: string
   userName: string
   nickName: string
@@ -12,13 +11,11 @@ export interface SessionUser {
   postName?: string
   dept?: { deptId: string; deptName: string }
   company?: { companyId: string; companyName: string }
-  /** The system administrator of the company. */
   isSysAdmin?: boolean
-  /** An administrator. */
   isAdmin?: boolean
-  /** The account was deleted. */
+  /** The account was closed. */
   hasLeft?: boolean
-  /** No colleague: an account for those who are invited to read. */
+  /** A guest from outside of the company, who can chat but is no colleague. */
   isVisitor?: boolean
 }
 
@@ -28,23 +25,22 @@ export interface ImConfig {
   userSig: string
 }
 
-/** The answer of /getInfo. */
 export interface SessionRecord {
   user: SessionUser
   imConfig: ImConfig
-  /** Put before the stored path of a file to make it an address. */
+  /** Prefix that makes a stored path a complete address. */
   urlPrefix: string
-  /** The company's, by name: where clocks change, hours differ over the year. */
+  /** Name of the server's time zone, since offsets change with daylight saving time. */
   timeZone?: string
   company?: { industry?: string; versionStr?: string }
   companyCodeStr?: string
-  /** Ends the session on the server and opens nothing. */
+  /** Can only be used to end the session. */
   sessionId?: string
 }
 
-/** A picture with letters to read, and the public key that the password is encrypted with. */
+/** A captcha, with the public key for encrypting the password. */
 export interface CodeImage {
-  /** A GIF as base64 text. */
+  /** GIF as base64 text. */
   img: string
   uuid: string
   pk: string
@@ -56,13 +52,12 @@ export interface SmsCode {
   pk: string
 }
 
-/** A company in which the phone's owner has an account. */
 export interface CompanyChoice {
   companyId: string
   companyName: string
-  /** Signs in to this company after a WeChat sign-in. */
+  /** For signing in to this company after a WeChat sign-in. */
   clientId?: string
 }
 
-/** What follows a WeChat sign-in: binding a phone number (1), the session (2) or the choice of a company (3). */
+/** Next step after a WeChat sign-in: 1 bind a phone number, 2 use this session token, 3 choose a company. */
 export type WeChatSignIn = { type: 1 | 2; value: string } | { type: 3; value: CompanyChoice[] }

@@ -1,16 +1,16 @@
-/** One time of a shift at which the user clocks in or out. */
+/** A time of a shift at which the user has to clock in or out. */
 export interface ShiftPoint {
   id?: string
-  /** Set once the user has clocked. */
+  /** Set if the user has clocked in or out. */
   recordId?: string
-  /** 1 comes to work, 2 leaves. */
+  /** 1 start, 2 end of work. */
   type?: number
   attendanceType?: number
   /** "HH:mm" */
   workDate: string
-  /** `workDate` with its day: tomorrow's for a time after midnight. */
+  /** The date and time of `workDate`. Times after midnight have the next day. */
   workDateAll?: string
-  /** 1 marks the one to clock next. */
+  /** 1: the next time to clock in or out. */
   thisTime?: number
   late?: number
   upMiss?: number
@@ -20,20 +20,19 @@ export interface ShiftPoint {
   workedDate?: string
   /** 2 time off, 3 sick, 4 private, 5 annual leave. */
   leaveType?: number
-  /** 1 normal, 2 late, 3 missing, 4 early, 5 outside of the range. */
+  /** 1 normal, 2 late, 3 missing, 4 early, 5 too far away. */
   attendanceStatus?: number
-  /** Of the makeup card: 1 waits, 2 passed, 3 rejected. */
+  /** Status of the request for a missed clock-in or clock-out: 1 waiting, 2 passed, 3 rejected. */
   workflowStatus?: number
 }
 
-/** Degrees in BD-09. */
+/** Position of the place for clocking in, in BD-09 degrees. */
 export interface Machine {
   latitude: number
   longitude: number
 }
 
 export interface AnyDay {
-  /** The date of the shift. */
   workDay?: string
   attendance?: ShiftPoint[]
   machine?: Machine
@@ -45,12 +44,12 @@ export interface DaySummary {
   /** "一" to "六", "日". */
   week: string
   workDate: string
-  /** 0 has no dot, 1 is well. */
+  /** 0 nothing to show, 1 normal, 2 an exception. */
   status: number
   recordList?: ShiftPoint[]
 }
 
-/** A clock as the earlier pages send it; all of it is text. */
+/** Request of the old attendance pages to clock in or out. All values are texts. */
 export interface ClockInVo {
   attendancePoint: string
   attendanceStatus: string

@@ -1,8 +1,8 @@
-/** A number to reach, broken down into targets of others. */
+/** A numeric target, which can be divided into subtargets. */
 export interface TargetPlanV2 {
   targetPlanId: string
   title: string
-  /** What must be reached, what should be, and what would be great. */
+  /** The minimum. `sprintAmount` and `dareAmount` are more ambitious. */
   targetAmount: number
   targetAmountNote: string
   sprintAmount: number
@@ -11,7 +11,7 @@ export interface TargetPlanV2 {
   dareAmountNote: string
   /** 1 RMB, 2 USD, 3 EUR, 4 JPY, 5 percent, 6 pieces. */
   amountUnit: number
-  /** Its share in the target above, in percent. */
+  /** Share of the parent target's amount, in percent. */
   amountProportion: number
   headUserId: string
   headUserName: string
@@ -22,47 +22,44 @@ export interface TargetPlanV2 {
   endTime: string
   /** HTML. */
   content: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   annex: string
-  /** 1: is broken down. */
+  /** 1: divided into subtargets. */
   createSubtarget: 0 | 1
-  /** 2: progress needs a check. */
+  /** 2: reported progress has to be checked. */
   isNeedCheck: 1 | 2
   /** 1 not begun, 2 underway, 3 reached, 4 exceeded, 5 missed, 6 cancelled. */
   status: number
-  /** The next level, where one target is asked for. */
+  /** Direct subtargets. Not set in lists. */
   subTargetPlans?: TargetPlanV2[]
-  /** Empty for the root of a tree. */
+  /** Empty for the root. */
   parentId: string
-  /** The root has its own id there. */
+  /** The root has its own id here. */
   rootId: string
-  /** Ids from the root down, joined by ",". */
+  /** Ids of the ancestors from the root down, joined by ",". */
   parentIdPath: string
-  /**
-   * What its progress is to the target above: 1 counts there, 2 counts there as the percentage that it reports beside
-   * the amount, 3 does not count.
-   */
+  /** How progress counts for the parent target: 1 by amount, 2 by a reported percentage, 3 not at all. */
   nodeType: 1 | 2 | 3 | ''
-  /** The targets above in whose amount its own counts, joined by ",". */
+  /** Ids of the ancestors whose amount includes the progress made here, joined by ",". */
   countPath: string
-  /** Those in whose percentage its own counts. */
+  /** Ids of the ancestors whose percentage includes the progress made here. */
   ratioCountPath: string
-  /** The percentage that is to be reached, for `nodeType` 2. */
+  /** The percentage to reach, if `nodeType` is 2. */
   ratioTargetAmount: number | ''
   totalFinishAmount: number
   totalFinishRatioAmount: number
-  /** Progress that the viewer has to check. */
+  /** Number of progress reports that the user has to check. */
   checkNum: number
 }
 
-/** Progress that someone reported on a target: what was done since the last time. */
+/** A progress report: the amount achieved since the last one. */
 export interface TargetExecuteRecord {
   targetPlanExecuteRecordId: string
   targetPlanId: string
   doneTargetAmout: number
-  /** Of the target's amount, in percent; empty where that is 0. */
+  /** `doneTargetAmout` in percent of `targetAmount`, or empty if `targetAmount` is 0. */
   doneAmountProportion: number | ''
-  /** In percent; for targets that count above as a percentage. */
+  /** The reported percentage. Only set if the target's `nodeType` is 2. */
   doneRatioTargetAmount: number | ''
   doneRatioTargetAmountProportion: number | ''
   targetAmount: number
@@ -70,10 +67,10 @@ export interface TargetExecuteRecord {
   headUserName: string
   checkUserId: string
   checkUserName: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   voucher: string
   remark: string
-  /** 1 to be checked, 2 passed, 3 rejected. */
+  /** 1 waiting, 2 accepted, 3 rejected. */
   status: 1 | 2 | 3
   createTime: string
 }

@@ -1,8 +1,8 @@
-/** A text to start with. `information` is JSON text whose `content` is the HTML. */
+/** A text template. `information` is JSON text, with the HTML in `content`. */
 export interface CompanyTemplate {
   id: string
   name: string
-  /** Who it is for: 1 company, 2 department, 3 persons, 4 post, 5 private. */
+  /** Audience: 1 company, 2 department, 3 people, 4 job title, 5 private. */
   classify: 1 | 2 | 3 | 4 | 5
   information: string
 }

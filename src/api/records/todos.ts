@@ -1,12 +1,12 @@
 import type { CommentItem } from './comments'
 
-/** A to-do (type 1) or a flash note (type 2) as its form sends it. Its files are JSON text. */
+/** Request to save a to-do (type 1) or a quick note (2). Files are JSON text. */
 export interface TodoForm {
   content: string
   description: string
-  /** The `userId` of who hands it out. */
+  /** `userId` of the sender. */
   sender: string
-  /** The `userId` of each receiver, joined by ",". */
+  /** `userId`s of the receivers, joined by ",". */
   reciever?: string
   demandStartTime: string
   demandEndTime: string
@@ -15,7 +15,7 @@ export interface TodoForm {
   schedule: number
   voucher: string
   document: string
-  /** 2: its files can be edited online. */
+  /** 2: has files that can be opened online. */
   contentType?: number
   type?: number
 }
@@ -23,16 +23,16 @@ export interface TodoForm {
 /** 1 not begun, 2 underway, 3 to be reviewed, 4 cancelled, 5 overdue, 6 reviewed. */
 export type TodoStatus = 1 | 2 | 3 | 4 | 5 | 6
 
-/** One receiver's job with all that belongs to it. */
+/** A to-do with the status, progress and scores of one receiver. */
 export interface TodoDetails extends TodoForm {
   jobId: string
   senderName: string
   senderIcon: string
   status: TodoStatus
-  /** The first 50 receivers, this one and the viewer. */
+  /** Shortened to the first 50 receivers, the one described here and the signed-in user. Complete for quick notes. */
   userList: { userId: string; nickName: string; avatar: string }[]
   recieverCount: number
-  /** Given by the sender in the review, 0 to 5. */
+  /** From 0 to 5, set by the sender's review. */
   score: number
   qualityScore: number
   speedScore: number
@@ -40,7 +40,7 @@ export interface TodoDetails extends TodoForm {
   commentInfo: CommentItem[]
 }
 
-/** One receiver's job in a list. */
+/** One receiver's part of a to-do. */
 export interface AgencyJobReceiver {
   jobId: string
   reciever: string
@@ -48,13 +48,13 @@ export interface AgencyJobReceiver {
   recieverAvatar: string
   status: TodoStatus
   schedule: number
-  /** 1: is a key item. */
+  /** 1: marked as a key item. */
   isEmphasis?: number
   replyExplain?: string
   priority?: number
 }
 
-/** What one sender handed to one or more receivers at once. */
+/** An entry in a list of to-dos and quick notes. */
 export interface AgencyJobItem {
   id: string
   content: string
@@ -66,20 +66,20 @@ export interface AgencyJobItem {
   senderAvatar: string
   type: 1 | 2
   contentType: 1 | 2
-  /** Of a flash note: the `userId` of each receiver, joined by ",". */
+  /** `userId`s of the receivers, joined by ",". Only for quick notes. */
   reciever?: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   document: string | null
   demandStartTime: string
   demandEndTime: string
-  /** How much of the time has passed, in percent. */
+  /** Elapsed part of the time, in percent. */
   timeSchedule: number | null
-  /** Of all receivers; the to-do's own `id` stands for more than 50. */
+  /** The `jobId`s of all receivers, or only the to-do's `id` if `agencyJobMergeVos` leaves out some. */
   jobIds: string[]
-  /** The first 50 receivers and the viewer. */
+  /** Shortened to the first 50 receivers and the signed-in user. Complete for quick notes. */
   agencyJobMergeVos: AgencyJobReceiver[]
   recieverCount: number
-  /** How far the receivers are, each status once. */
+  /** All different statuses of the receivers. */
   statuses: TodoStatus[]
 }
 

@@ -1,17 +1,16 @@
 import type { Article, Viewer } from './knowledge'
 
-/** A class. `scope` 1: everyone, 2: companies, 3: persons, whose ids are in `authorizedUser`. */
+/** A lesson, as text or video. `scope` 1: for everyone, 2: for companies, 3: for certain people. */
 export interface UniversityArticle extends Article {
   universityId: string
-  /** Set when the user has collected it. */
+  /** Set if the lesson is one of the user's favourites. */
   universityCollectId?: string
   universityViewBo?: Viewer[]
 }
 
-/** Who may see a class. */
 export interface ArticlePermissions {
   universityId: string
-  /** 1 everyone, 2 `companyIds`, 3 `userIds`. */
+  /** Readers: 1 everyone, 2 `companyIds`, 3 `userIds`. */
   type: 1 | 2 | 3
   companyIds: string[]
   userIds: string[]
@@ -20,7 +19,7 @@ export interface ArticlePermissions {
 export interface UniversityType {
   universityTypeId: string
   typeName: string
-  /** From the top of the tree down. */
+  /** Names from the top of the tree down. */
   namePath: string
   industryCode: string
   child?: UniversityType[]
@@ -46,7 +45,7 @@ export interface Expert {
   userCode: string
   expertName: string
   userLabel: string
-  /** The picture. */
+  /** Stored path of the picture. */
   expertLog: string
   /** HTML. */
   introduction: string
@@ -54,7 +53,7 @@ export interface Expert {
   isConcern: number
   focusCount: number
   followedCount: number
-  /** Nobody can begin to follow them, or become their friend. */
+  /** The account was closed. Nobody can follow the expert or add them as a friend. */
   hasLeft: boolean
   assistantUserId?: string
   assistantUserName?: string

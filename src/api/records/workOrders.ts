@@ -1,32 +1,32 @@
 /** 1 not begun, 2 underway, 3 completed, 4 scored, 5 cancelled, 6 overdue. */
 export type WorkOrderStatus = 1 | 2 | 3 | 4 | 5 | 6
 
-/** One person's part in an occurrence. */
+/** Assignee of one occurrence of a work order. */
 export interface WorkOrderPrincipal {
   workOrderDetailPrincipalId: string
-  /** The `userId`. */
+  /** A `userId`. */
   principal: string
   principalUserCode: string
   principalNickName: string
   principalAvatar: string
   status: WorkOrderStatus
-  /** Percent. */
+  /** Progress in percent. */
   schedule: number
-  /** JSON text of the files that the principal has handed in. Lists hold only the user's own. */
+  /** Files, as JSON text. Lists of work orders leave out those of other assignees. */
   voucher?: string
-  /** Of the last report, as its time. Lists leave out both, and the scores. */
+  /** Remark of the last progress report. Lists leave out this field and those below. */
   remark?: string
   updateTime?: string
-  /** 1 to 5 each, nothing before the part is scored. */
+  /** From 1 to 5, set by the review. */
   qualityScore?: number
   responseSpeed?: number
   resourceful?: number
 }
 
-/** What a work order and its occurrences have in common. Their files are JSON text. */
+/** Common fields of work orders and their occurrences. Files are JSON text. */
 interface WorkOrderContent {
   workOrderId: string
-  /** 1 flash note, 2 question, 3 work order. */
+  /** 1 quick note, 2 question, 3 work order. */
   type: 1 | 2 | 3
   title: string
   /** HTML. */
@@ -35,9 +35,9 @@ interface WorkOrderContent {
   endTime: string
   /** 1 has a time limit, 2 has none. */
   hasLimit: 1 | 2
-  /** 1 single, 2 repeating. */
+  /** 1 single, 2 recurring. */
   isRepetition: 1 | 2
-  /** 2: progress needs a file. */
+  /** 2: progress reports require a file. */
   isNeedVoucher: 1 | 2
   initiator: string
   attachment: string
@@ -48,20 +48,20 @@ interface WorkOrderContent {
 export interface WorkOrderDetail extends WorkOrderContent {
   workOrderDetailId: string
   status: WorkOrderStatus
-  /** 2: is a key item. */
+  /** 2: the user has marked the work order as important. */
   isEmphasis: 1 | 2
   initiatorNickName: string
   initiatorAvatar: string
-  /** How often the period has been changed. */
+  /** How often the period of this occurrence was changed. */
   cycleUpdateNum: number
-  /** It concerns the user no longer: they read it, and no more. */
+  /** The user is no longer involved, and can only read the work order. */
   readOnly?: boolean
   workOrderDetailPrincipalVos: WorkOrderPrincipal[]
-  /** In lists, which hold only the first 50 principals and the user. */
+  /** Number of all assignees. `workOrderDetailPrincipalVos` has the first 50 and the user in lists, two in chats. */
   principalCount?: number
 }
 
-/** How a work order repeats. What its kind of repetition does not use is empty. */
+/** How often a work order recurs. Fields that don't belong to its `timeType` are empty. */
 export interface Repetition {
   /** 1 daily, 2 weekly, 3 monthly. */
   timeType: 1 | 2 | 3
@@ -71,19 +71,19 @@ export interface Repetition {
   /** 1 Monday to 7 Sunday. */
   repetitionStartWeekday: number | ''
   repetitionEndWeekday: number | ''
-  /** 1 to 30; 32 is the last day of the month. */
+  /** 1 to 30, or 32 for the last day of the month (not 31). */
   repetitionStartDate: number | ''
   repetitionEndDate: number | ''
 }
 
-/** The work order with its repetition, as its form edits it. */
+/** A work order with its recurrence, for editing. */
 export interface WorkOrder extends WorkOrderContent, Repetition {
   status: number
-  /** The `userId` of each principal, joined by ",". */
+  /** `userId`s of the assignees, joined by ",". */
   principal: string
-  /** Of principals whom the user does not find in the organisation, by `userId`: friends, and who has left. */
+  /** Names, by `userId`, of assignees who are not in the user's organisation tree: friends and leavers. */
   names: Record<string, string>
-  /** Days without an occurrence, 1 to 7, joined by ",". */
+  /** Weekdays without an occurrence, from 1 to 7, joined by ",". */
   skipDayOfWeek: string
   carbonList: { carbon: string }[]
   workOrderStatisticsVos: { workOrderDetailId: string; startTime: string; endTime: string }[]
@@ -93,7 +93,7 @@ export interface ScheduleRecord {
   createBy: string
   schedule: number
   remark: string
-  /** JSON text of the attached files. */
+  /** Files, as JSON text. */
   voucher: string
   createTime: string
 }

@@ -11,7 +11,7 @@ it.each([
   ['notes.txt', 'other'],
   ['my.png.zip', 'other'],
   ['', 'other'],
-])('takes "%s" for a %s', (name, kind) =>
+])('classifies "%s" as %s', (name, kind) =>
   expect(isPictureName(name) ? 'picture' : isVideoName(name) ? 'video' : 'other').toBe(kind),
 )
 
@@ -24,4 +24,4 @@ it.each([
   [withPrefix('https://a/', 'https://a/files/1.png'), 'https://a/files/1.png'],
   [withPrefix('https://a/', 'javascript:x//https://a/1.zip'), 'https://a/javascript:x//https://a/1.zip'],
   [withPrefix('https://a/', 'https://b/1.png'), 'https://b/1.png'],
-])('gives %j', (value, expected) => expect(value).toEqual(expected))
+])('finds file types and completes addresses: %j', (value, expected) => expect(value).toEqual(expected))

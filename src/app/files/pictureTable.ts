@@ -1,6 +1,6 @@
 /**
- * Where the app's fixed pictures lie in the store: the folder and the file name, percent-encoded as the
- * store holds it. A name alone lies in the usual folder.
+ * Folder and file name of each picture that comes with the app, percent-encoded. Without a folder, `usualFolder` is
+ * meant.
  */
 const files = {
   top: {
@@ -250,14 +250,14 @@ const usualFolder = 'oss/clooud/2023-09-05/'
 type Paths<Group> = { readonly [Key in keyof Group]: string }
 
 let count = 0
-/** Each picture has an object id of 18 digits between its folder and its name. */
+/** Each address has an 18-digit object id between the folder and the file name. */
 function withObjectId(file: string) {
   const name = file.slice(file.lastIndexOf('/') + 1)
   const folder = file.slice(0, -name.length) || usualFolder
   return `${folder}169387200000000${String(count++).padStart(3, '0')}/${name}`
 }
 
-/** The same groups and keys, each with what `complete` makes of the picture's path. */
+/** Returns the addresses of all pictures, by group and key. `complete` converts a path to an address. */
 export function pictures(complete: (path: string) => string) {
   count = 0
   const groups = Object.entries(files).map(([group, entries]) => [

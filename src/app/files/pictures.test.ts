@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { imgConf } from './pictures'
 import { ossUrl } from '@/platform/settings'
 
-it('gives every fixed picture an address of its own in the store', () => {
+it('gives each picture its own address', () => {
   const addresses = Object.values(imgConf).flatMap(entry =>
     typeof entry === 'string' ? [entry] : Object.values(entry),
   )

@@ -7,24 +7,23 @@ import { toast } from '../toasts'
 import { withTransferProgress } from './transferProgress'
 import { decodeSafely } from '../formatting/values'
 
-/** The file's name at the end of its address. */
-function nameOf(address: string) {
+function fileNameOf(address: string) {
   const [path] = address.split(/[?#]/)
   return decodeSafely(path.slice(path.lastIndexOf('/') + 1))
 }
 
-/** Browsers call what they show by the end of its address: behind a stored file its name may stand. */
+/** Browsers take a file's name from the end of its address, so it is added to addresses of stored files. */
 const withName = (address: string, name: string) =>
   /\/files\/[^/?#]+$/.test(address) ? `${address}/${encodeURIComponent(name)}` : address
 
 /**
- * Downloads a file, which the user can stop, and opens it in the phone's document viewer. Browsers show texts and PDFs
- * themselves, those of iPhones only in a tab that opens with the tap.
+ * Downloads a file, which the user can cancel, and opens it in the phone's document viewer. In browsers, texts and
+ * PDFs open in a new tab without a download: iPhones only allow new tabs right after the tap.
  */
-export async function downloadAndOpen(address: string, name = nameOf(address), failure = '读取失败') {
+export async function downloadAndOpen(address: string, name = fileNameOf(address), failure = '读取失败') {
   if (
     !onPhone &&
-    /\.(pdf|txt)$/i.test(nameOf(address)) &&
+    /\.(pdf|txt)$/i.test(fileNameOf(address)) &&
     (await openLink(new URL(withName(address, name), location.href).href))
   )
     return
@@ -38,12 +37,12 @@ export async function downloadAndOpen(address: string, name = nameOf(address), f
   }
 }
 
-/** Whether the user may open a file of the cloud drive; says why not. */
+/** Whether the user may open a file of the cloud drive. If not, a toast says why. */
 export async function checkDrivePermission(pkid: Id) {
-  const right = (await isAuth({ pkid }))?.data
-  if (right === undefined || right === null) toast('权限校验失败')
-  else if (right === -1) toast('无操作权限')
-  else if (right === 5) toast('无查看权限')
+  const accessCode = (await isAuth({ pkid }))?.data
+  if (accessCode === undefined || accessCode === null) toast('权限校验失败')
+  else if (accessCode === -1) toast('无操作权限')
+  else if (accessCode === 5) toast('无查看权限')
   else return true
   return false
 }

@@ -2,36 +2,36 @@ import { reactive } from 'vue'
 import { showOverlay } from '../navigation/overlay'
 import TransferProgress, { type TransferState } from './TransferProgress.vue'
 
-/** What a transfer has to do with the notice that covers the page meanwhile. */
+/** Connects an upload or download with the progress display. */
 export interface TransferControls {
   /** From 0 to 1. */
   onProgress: (part: number) => void
-  /** Aborted when the user stops the transfer. */
+  /** Aborted when the user cancels, and at the end. */
   signal: AbortSignal
-  /** Asks the user whether to try again after the connection broke. */
+  /** Asks the user whether to try again after a failed upload. */
   retry: () => Promise<boolean>
 }
 
-/** Covers the page while files come or go and shows how far they are. The user can stop them. */
+/** Covers the page and shows the download or upload progress while `work` runs. The user can cancel. */
 export async function withTransferProgress<T>(work: (run: TransferControls) => Promise<T>, text: string) {
   const state = reactive<TransferState>({ text, part: 0 })
-  const stopping = new AbortController()
-  const { signal } = stopping
-  const close = showOverlay(TransferProgress, { state, onVnodeUnmounted: () => stopping.abort() })
+  const controller = new AbortController()
+  const { signal } = controller
+  const close = showOverlay(TransferProgress, { state, onVnodeUnmounted: () => controller.abort() })
 
-  /** Files that go side by side share one question. */
-  let question: Promise<boolean> | undefined
-  const ask = () =>
+  /** If several files fail at the same time, the user is asked only once. */
+  let openQuestion: Promise<boolean> | undefined
+  const askToRetry = () =>
     new Promise<boolean>(resolve => {
       state.retry = () => resolve(true)
       signal.addEventListener('abort', () => resolve(false))
-    }).finally(() => (state.retry = question = undefined))
+    }).finally(() => (state.retry = openQuestion = undefined))
 
   try {
     return await work({
       onProgress: part => (state.part = part),
       signal,
-      retry: () => (question ??= ask()),
+      retry: () => (openQuestion ??= askToRetry()),
     })
   } finally {
     close()

@@ -8,20 +8,20 @@ import { sysToast, type ToastIcon } from '../toasts'
 import { serverConfig } from '@/platform/settings'
 import { withTransferProgress, type TransferControls } from './transferProgress'
 
-/** The business area that a file belongs to, for the server. */
+/** Part of the app to which a file belongs. The company server ignores this. */
 export type UploadFlag = string | number
 
 export interface UploadOptions extends Partial<TransferControls> {
   flag?: UploadFlag
-  /** Form fields in place of `flag`. */
+  /** Form fields to send instead of `flag`. */
   fields?: Record<string, unknown>
-  /** What the form calls the file, if not "file". */
+  /** Name of the file's form field. Default: "file". */
   name?: string
-  /** A complete address in place of the file store's. */
+  /** The URL to upload to. Default: the company's file storage. */
   api?: string
 }
 
-/** Why a file was not stored, in words for the user. */
+/** An error whose message is meant for the user. */
 export class UploadFailure extends Error {
   constructor(
     message: string,
@@ -31,7 +31,7 @@ export class UploadFailure extends Error {
   }
 }
 
-/** Sends one file and yields what the server answers: normally the stored path. */
+/** Uploads a file. Returns the data of the server's response, normally the stored path. */
 export async function uploadFile<Data = string>(
   file: File,
   { flag = '1001', fields = { flag }, name, api, onProgress, signal, retry }: UploadOptions = {},
@@ -39,7 +39,7 @@ export async function uploadFile<Data = string>(
   if (!isUploadable(file.size)) throw new UploadFailure('文件超过2048M', 'size')
   const token = sessionToken.value
   const address = api || `${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`
-  // The server stores it once, though its answer was lost and the user tries again.
+  // Retries have the same key, so the server stores the file only once if a response got lost.
   const headers = { Authorization: token, 'Idempotency-Key': randomId() }
   const options = { fields, name, headers, onProgress, signal }
 
@@ -66,7 +66,7 @@ export async function uploadFile<Data = string>(
   return answer.data
 }
 
-/** Tells the user why an upload failed, unless they stopped it. Other failures are the program's own and go on. */
+/** Shows why an upload failed, unless the user has cancelled it. Rethrows errors of other kinds. */
 export function showUploadFailure(error: unknown) {
   if (!(error instanceof UploadFailure)) throw error
   if (error.reason === 'stopped') return
@@ -77,10 +77,7 @@ export function showUploadFailure(error: unknown) {
 export const withUploadProgress = <T>(work: (run: TransferControls) => Promise<T>, text = '上传中...') =>
   withTransferProgress(work, text)
 
-/**
- * Stores files one after the other, in the order chosen. A failure, which the user is told of, ends the run;
- * what is stored by then counts.
- */
+/** Uploads files one after the other and returns the results. Stops at the first failure, and shows it to the user. */
 export async function uploadAll<Stored>(
   files: File[],
   store: (file: File, run: TransferControls) => Promise<Stored>,
@@ -101,13 +98,13 @@ export async function uploadAll<Stored>(
   return stored
 }
 
-/** Pictures and videos are known by what they are, all other files by their name. */
+/** Returns the MIME subtype of pictures and videos, and the name's extension of other files. */
 export function extensionOf({ type, name }: Pick<File, 'type' | 'name'>) {
   const media = /^(?:image|video)\/([\w-]+)/.exec(type)
   return media ? media[1] : name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : ''
 }
 
-/** The entry that records keep of a stored file. */
+/** Returns what records store for an uploaded file. */
 export const toAttachment = (file: File, url: string): AttachmentItem => ({
   uid: Date.now(),
   name: file.name,

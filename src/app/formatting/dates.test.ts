@@ -24,13 +24,13 @@ describe('a phone in another time zone than the company', () => {
     ['2026-07-15 08:30:00', '2026-07-15T12:30:00Z'],
     ['2026-12-31 23:00:00', '2027-01-01T04:00:00Z'],
     ['2026-03-08 03:00:00', '2026-03-08T07:00:00Z'],
-  ])('reads and shows %s by the clocks of the company', (text, moment) => {
+  ])("parses and formats %s in the company's time zone", (text, moment) => {
     setCompanyTimeZone('America/New_York')
     expect(formatDate(Date.parse(moment))).toBe(text)
     expect(timeToDate(text)?.toISOString()).toBe(new Date(moment).toISOString())
   })
 
-  it('knows its days', () => {
+  it('counts days in the time zone of the company', () => {
     setCompanyTimeZone('Asia/Shanghai')
     const now = Date.parse('2026-03-01T17:00:00Z')
     expect(isToday('2026-03-02 23:59', now)).toBe(true)
@@ -40,7 +40,7 @@ describe('a phone in another time zone than the company', () => {
     expect(dateOf(2026, 3, 0).toISOString()).toBe('2026-02-27T16:00:00.000Z')
   })
 
-  it('knows hours that its own clock skips', () => {
+  it("accepts times that the phone's own time zone skips", () => {
     vi.stubEnv('TZ', 'America/New_York')
     expect(new Date('2026/03/08 02:30').getHours()).toBe(3)
     setCompanyTimeZone('Asia/Shanghai')
@@ -50,7 +50,7 @@ describe('a phone in another time zone than the company', () => {
     vi.unstubAllEnvs()
   })
 
-  it('keeps its own clock for chats', () => {
+  it("shows chat times in the phone's time zone", () => {
     const sent = Date.parse('2026-07-15T12:30:00Z')
     const onThisMachine = formatDate(sent)
     setCompanyTimeZone('Pacific/Auckland')
@@ -60,7 +60,7 @@ describe('a phone in another time zone than the company', () => {
 
 const moment = new Date(2024, 2, 5, 8, 7, 9, 45)
 
-it('writes a moment in every form', () => {
+it('formats a date in all ways', () => {
   expect(dateFormats(moment)).toMatchObject({
     timeStamp: moment.getTime(),
     MN: 2,
@@ -101,4 +101,4 @@ it.each([
   [String(isBeforeDay('2024-03-03', 2, moment)), 'true'],
   [dayLabel('2024-01-02', moment), '1月2日'],
   [dayLabel('2023-12-31', moment), '2023/12/31'],
-])('writes %s', (text, expected) => expect(text).toBe(expected))
+])('formats %s', (text, expected) => expect(text).toBe(expected))

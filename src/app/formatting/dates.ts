@@ -1,14 +1,14 @@
-/** A point in time: a date, milliseconds, or a text such as "2025-03-05 08:07:09" by the company's clocks. */
+/** A point in time: a date, a timestamp in ms, or a text such as "2025-03-05 08:07:09" in the company's time zone. */
 export type Moment = Date | number | string
 
 const hour = 3600_000
 const day = 24 * hour
 
-/** How far the company's clocks are ahead of universal time, in milliseconds. Without it, those of this machine. */
+/** Offset of the company's time zone from UTC, in ms. Default: the time zone of this device. */
 let companyOffset = (time: number) => -60_000 * new Date(time).getTimezoneOffset()
 const phoneOffset = companyOffset
 
-/** Phones travel: the company's times stay those of its own clocks, whatever a phone's clock shows. */
+/** Sets the company's time zone. Business times use it, also on phones in another time zone. */
 export function setCompanyTimeZone(timeZone?: string) {
   if (!timeZone) return void (companyOffset = phoneOffset)
   const parts = ['year', 'month', 'day', 'hour', 'minute'] as const
@@ -18,55 +18,57 @@ export function setCompanyTimeZone(timeZone?: string) {
     ...Object.fromEntries(parts.map(part => [part, 'numeric'])),
   })
   const quarter = 15 * 60_000
-  /** Clocks change at a full quarter of an hour. */
-  const known = new Map<number, number>()
+  /** Cached offsets, by the start of each quarter of an hour: clocks only change at these. */
+  const offsets = new Map<number, number>()
   companyOffset = time => {
     const start = Math.floor(time / quarter) * quarter
-    const offset = known.get(start)
+    const offset = offsets.get(start)
     if (offset !== undefined || Number.isNaN(start)) return offset ?? NaN
-    const shown = Object.fromEntries(
+    const clockParts = Object.fromEntries(
       clock.formatToParts(start).map(({ type, value }) => [type, Number(value)]),
     )
-    const [year, month, date, hour, minute] = parts.map(part => shown[part])
-    const found = Date.UTC(year, month - 1, date, hour, minute) - start
-    known.set(start, found)
-    return found
+    const [year, month, date, hour, minute] = parts.map(part => clockParts[part])
+    const newOffset = Date.UTC(year, month - 1, date, hour, minute) - start
+    offsets.set(start, newOffset)
+    return newOffset
   }
 }
 
-/** For chats and calls, which go by the phone's own clock: shown by the company's, it reads as the phone's. */
+/** Shifts a time so that formatting it shows the phone's time zone instead of the company's, as in chats. */
 export const toPhoneClock = (moment: Date | number) => {
   const time = Number(moment)
   return time + phoneOffset(time) - companyOffset(time)
 }
 
-/** The moment at which the company's clocks show what a date says in universal time, which skips no hour. */
-function whenClocksShow(date: Date) {
+/** Reads the UTC parts of a date as the company's local time. UTC is used since it has no daylight saving time. */
+function fromCompanyTime(date: Date) {
   const time = date.getTime()
   if (companyOffset !== phoneOffset) return new Date(time - companyOffset(time - companyOffset(time)))
   const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()]
   return new Date(year, month, day, 0, 0, 0, date.getTime() - Date.UTC(year, month, day))
 }
 
-/** A moment by its parts on the company's clocks. Months count from 1; day 0 is the last one of the month before. */
+/**
+ * Creates a date from its parts in the company's time zone. Months begin with 1; day 0 is the last of the month
+ * before.
+ */
 export const dateOf = (year: number, month: number, day: number, hour = 0, minute = 0) =>
-  whenClocksShow(new Date(Date.UTC(year, month - 1, day, hour, minute)))
+  fromCompanyTime(new Date(Date.UTC(year, month - 1, day, hour, minute)))
 
-/** The value as text, padded on the left with "0". */
 export const padZero = (value: unknown, width = 2) => String(value).padStart(width, '0')
 
 /**
- * Texts with "-" are read as universal time by some phones, those with "/" as local time by all. iPhones know no month
- * without a day, no "24:00" and no parts of a second.
+ * Parses a time in the company's time zone. Only dates with "/" are read in the same way by all phones, and iPhones
+ * don't understand months without a day, "24:00" or fractions of a second.
  */
 export function timeToDate(text = '') {
   if (!text) return null
   const [, fraction = ''] = /:\d+(\.\d+)$/.exec(text) ?? []
-  const whole = text.slice(0, text.length - fraction.length).replaceAll('-', '/')
-  const date = new Date(`${whole.replace(/^\d+\/\d+$/, '$&/01').replace(' 24:00', ' 00:00')} GMT`)
-  if (whole.includes(' 24:00')) date.setUTCDate(date.getUTCDate() + 1)
+  const withoutFraction = text.slice(0, text.length - fraction.length).replaceAll('-', '/')
+  const date = new Date(`${withoutFraction.replace(/^\d+\/\d+$/, '$&/01').replace(' 24:00', ' 00:00')} GMT`)
+  if (withoutFraction.includes(' 24:00')) date.setUTCDate(date.getUTCDate() + 1)
   if (fraction) date.setMilliseconds(1000 * Number(fraction))
-  return whenClocksShow(date)
+  return fromCompanyTime(date)
 }
 
 function toDate(moment: Moment) {
@@ -75,12 +77,11 @@ function toDate(moment: Moment) {
   return moment.includes('T') ? new Date(moment) : (timeToDate(moment) ?? new Date(NaN))
 }
 
-/** The ready-made texts of one moment. */
 export type DateFormats = ReturnType<typeof dateFormats>
 
 export function dateFormats(moment: Moment = new Date(), separator = '-') {
   const time = toDate(moment).getTime()
-  // Its parts in universal time are those that the clocks show.
+  // The UTC parts of this date are the company's local time.
   const date = new Date(time + companyOffset(time))
   const sign = separator || '-'
   const yy = date.getUTCFullYear()
@@ -137,7 +138,7 @@ export function dateFormats(moment: Moment = new Date(), separator = '-') {
   }
 }
 
-/** A moment in the pattern's year, month, day, hour, minute and second. Nothing for a missing one. */
+/** Formats a date; an empty text if there is none. */
 export function formatDate(moment?: Moment | null, pattern = 'YYYY-MM-DD HH:mm:ss') {
   if (moment === undefined || moment === null || moment === '') return ''
   const { timeStamp, yy, MM, dd, hh, mm, ss } = dateFormats(moment)
@@ -146,7 +147,7 @@ export function formatDate(moment?: Moment | null, pattern = 'YYYY-MM-DD HH:mm:s
   return pattern.replace(/YYYY|MM|DD|HH|hh|mm|ss/g, part => parts[part])
 }
 
-/** The day, or with the flag the day and the time; "--" when there is none. */
+/** Returns the day, with `withTime` also the time, or "--" without a date. */
 export const dateOrDashes = (value?: Moment | null, withTime = false) =>
   (value && formatDate(value, withTime ? 'YYYY-MM-DD HH:mm:ss' : 'YYYY-MM-DD')) || '--'
 
@@ -155,21 +156,21 @@ export function weekdayOf(moment?: Moment | null) {
   return { label: `星期${'日一二三四五六'[week]}`, value: week || 7 }
 }
 
-/** A duration in milliseconds as days, hours, minutes and seconds. */
+/** Formats a duration in ms as days, hours, minutes and seconds. */
 export function durationText(duration: number) {
-  const left = Math.max(0, duration || 0)
-  const whole = (value: number) => Math.floor(value)
-  return `${whole(left / day)}天${whole((left % day) / hour)}时${whole((left % hour) / 60_000)}分${whole((left % 60_000) / 1000)}秒`
+  const remaining = Math.max(0, duration || 0)
+  const floor = (value: number) => Math.floor(value)
+  return `${floor(remaining / day)}天${floor((remaining % day) / hour)}时${floor((remaining % hour) / 60_000)}分${floor((remaining % 60_000) / 1000)}秒`
 }
 
 const sameDay = (one: Moment, other: Moment) => dateFormats(one).yyMMdd === dateFormats(other).yyMMdd
 
 export const isToday = (moment: Moment, now: Moment = new Date()) => sameDay(moment, now)
 
-/** Whether it was on the day `days` before today. */
+/** Whether a time is on the day that was `days` ago. */
 export function isBeforeDay(moment: Moment, days = 1, now: Moment = new Date()) {
   const { yy, M, d } = dateFormats(now)
-  // A day of the clock change has 23 or 25 hours.
+  // Subtracts from the date, not from the time: days with a clock change have 23 or 25 hours.
   return sameDay(moment, dateOf(yy, M, d - days))
 }
 
@@ -181,7 +182,7 @@ export const getDate = (moment: Moment) => formatDate(moment, 'YYYY-MM-DD')
 
 const getFullDate = (moment: Moment) => `${getDate(moment)} ${getTime(moment)}`
 
-/** "3月5日", or "2023/3/5" for a day of another year. */
+/** "3月5日", or "2023/3/5" in another year. */
 export function dayLabel(moment: Moment, now: Moment = new Date()) {
   const { yy, M, d, zhMd } = dateFormats(moment)
   return yy === dateFormats(now).yy ? zhMd : `${yy}/${M}/${d}`

@@ -1,29 +1,28 @@
 const domain = String.raw`@[a-z\d-]+(\.[a-z\d-]+)*\.[a-z]`
-const somewhere = new RegExp(String.raw`[^\s@<>]${domain}`, 'i')
-const whole = new RegExp(String.raw`^[^\s@<>,，;；"]+${domain}[a-z\d-]*$`, 'i')
+const containedAddress = new RegExp(String.raw`[^\s@<>]${domain}`, 'i')
+const addressOnly = new RegExp(String.raw`^[^\s@<>,，;；"]+${domain}[a-z\d-]*$`, 'i')
 
-/** What people type into a line for several addresses, one by one. */
 export const splitAddresses = (text: string) =>
   text
     .split(/[,，;；]/)
     .map(address => address.trim())
     .filter(Boolean)
 
-/** A name may stand before the address: "林小满 <linxm@…>". */
-export const hasAddress = (text: string) => somewhere.test(text)
+/** Whether the text contains an address, maybe after a name: "林小满 <linxm@…>". */
+export const hasAddress = (text: string) => containedAddress.test(text)
 
-/** Says which of several has none. */
+/** Error message for the first invalid address. */
 export function addressProblem(addresses: string[]) {
-  const wrong = addresses.find(address => !hasAddress(address))
-  return wrong === undefined ? '' : `请填写正确邮箱：${wrong}`
+  const invalid = addresses.find(address => !hasAddress(address))
+  return invalid === undefined ? '' : `请填写正确邮箱：${invalid}`
 }
 
-/** Nothing but the address. */
-export const isBareAddress = (text: string) => whole.test(text)
+/** Whether the text is an address without a name. */
+export const isBareAddress = (text: string) => addressOnly.test(text)
 
-/** The address of "name <address>"; what has no brackets is one itself. */
+/** Returns the address of "name <address>", or the text itself if it has no brackets. */
 export const bareAddress = (text: string) => {
-  const begin = text.lastIndexOf('<') + 1
+  const start = text.lastIndexOf('<') + 1
   const end = text.lastIndexOf('>')
-  return text.slice(begin, end < begin ? undefined : end).trim()
+  return text.slice(start, end < start ? undefined : end).trim()
 }

@@ -6,7 +6,7 @@ it.each([
   [1.005, '1.01'],
   [0.125, '0.13'],
   [1.0049, '1.00'],
-  // 0.805, but kept as 0.8049999999999999.
+  // The result is 0.8049999999999999 instead of 0.805.
   [1.15 * 0.7, '0.81'],
   [123456789.005, '123456789.01'],
   [-3.2, '-3.20'],
@@ -14,7 +14,7 @@ it.each([
   ['', '0.00'],
   ['-', '0.00'],
   [undefined, '0.00'],
-])('%s yuan are %s', (amount, text) => {
+])('formats %s yuan as %s', (amount, text) => {
   expect(moneyText(amount)).toBe(text)
 })
 
@@ -22,13 +22,13 @@ it.each([
   [[], 0],
   [[0.1, 0.2], 0.3],
   [[2 * 10.5, 3.333], 24.33],
-  // Each line is rounded, not their sum.
+  // The amounts are rounded, not their sum.
   [[1.005, 1.005], 2.02],
   [[100, -99.9], 0.1],
-])('%j make %d', (amounts, sum) => {
+])('adds %j up to %d', (amounts, sum) => {
   expect(sumOfMoney(amounts)).toBe(sum)
 })
 
-it('shows no amount where there is none yet', () => {
+it('shows no amount for empty values', () => {
   expect([yuan(12.5), yuan(0), yuan(''), yuan(undefined)]).toEqual(['￥12.50', '￥0.00', '￥', '￥'])
 })

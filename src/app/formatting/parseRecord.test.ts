@@ -10,6 +10,6 @@ it.each([
   ['missing', undefined, undefined],
   ['no record', 'abc', undefined],
   ['a number', '12', undefined],
-])('reads the record that a page was opened with: %s', (_, value, expected) => {
+])('parses a record from the props of a page: %s', (_, value, expected) => {
   expect(parseRecord(value)).toEqual(expected)
 })

@@ -2,15 +2,15 @@ import type { ClockInEntry, OfficeHours } from '@/api/records/attendance'
 import { padZero } from './dates'
 import { addDays } from './dateMath'
 
-/** "08:30" is 8.5; nothing is 0. */
+/** Converts "08:30" to 8.5, and a missing time to 0. */
 function clockHours(time = '') {
   const [hours, minutes] = time.split(':').map(Number)
   return (hours || 0) + (minutes || 0) / 60
 }
 
 /**
- * The clock points of a day, on and off in turn. All that come after the latest time of day belong to the next
- * day: a shift from 22:00 to 06:00 ends tomorrow.
+ * Returns the clock-in and clock-out times of a day, in turn. Times after midnight get the next date, such as the end
+ * of a shift from 22:00 to 06:00.
  */
 export function clockPointsOf<Pair extends OfficeHours>(
   shiftTimes: readonly Pair[],
@@ -24,11 +24,12 @@ export function clockPointsOf<Pair extends OfficeHours>(
   const latest = hours.indexOf(Math.max(...hours))
   return points.map((point, position) => ({
     ...point,
-    clockInTime: date && point.time ? `${addDays(date, position > latest ? 1 : 0)} ${clock(point.time)}` : '',
+    clockInTime:
+      date && point.time ? `${addDays(date, position > latest ? 1 : 0)} ${toClockTime(point.time)}` : '',
   }))
 }
 
-const clock = (time: string) => {
+const toClockTime = (time: string) => {
   const [hours, minutes] = time.split(':')
   return `${padZero(hours)}:${padZero(minutes)}:00`
 }

@@ -1,6 +1,6 @@
 const signs: Record<string, string> = { nbsp: ' ', lt: '<', gt: '>', quot: '"', '#39': "'", amp: '&' }
 
-/** The words of a written text, for searches and answers: it is not made safe to be shown as HTML. */
+/** Converts HTML to plain text, such as for searches. The result must not be used as HTML. */
 export const textOfHtml = (html: string) =>
   html
     .replace(/<(style|script)\b[^]*?(<\/\1>?|$)/gi, '')

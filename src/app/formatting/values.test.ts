@@ -10,9 +10,9 @@ it.each([
   [jsonField('kept'), 'kept'],
   [jsonField('[1]', 'parse'), [1]],
   [jsonField('{half', 'parse'), null],
-])('gives %j', (value, expected) => expect(value).toEqual(expected))
+])('finds labels and converts JSON fields: %j', (value, expected) => expect(value).toEqual(expected))
 
-it('finds the first way to an id', () => {
+it('finds the first path to an id', () => {
   const tree = [
     { id: 1, name: 'A', child: [{ id: 2, name: 'B', child: [] }] },
     { id: 3, name: 'C', child: [{ id: 2, name: 'D' }] },

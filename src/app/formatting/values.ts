@@ -1,9 +1,8 @@
-/** Compared as texts: a status 1 is also "1", but 0 is not "". */
+/** Compares values as texts: 1 equals "1", but 0 doesn't equal "". */
 export const looselyEqual = (one: unknown, other: unknown) => String(one) === String(other)
 
 type Fields = Record<string, unknown>
 
-/** The label of a value in an option list. */
 export function labelOf(
   list: readonly object[] | null | undefined,
   value: unknown,
@@ -13,13 +12,13 @@ export function labelOf(
   return String(entry?.[label] ?? '')
 }
 
-/** A copy without functions and fields that have no value; dates become texts. */
+/** Copies a value by way of JSON: without functions and undefined fields, and with dates as texts. */
 export const deepCopy = <T>(value: T): T =>
   value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T)
 
 /**
- * Record fields that travel as JSON text. Writing turns lists and records into text, reading turns text
- * into its value; anything else stays as it is. Nothing, and a text that can't be read, gives null.
+ * Converts record fields that are sent as JSON text. "stringify" converts objects and lists to text, "parse" the
+ * other way. Other values stay. Returns null for empty values and invalid JSON.
  */
 export function jsonField(value: unknown, mode?: 'stringify'): string | null
 export function jsonField<T>(value: unknown, mode: 'parse'): T | null
@@ -34,14 +33,14 @@ export function jsonField(value: unknown, mode = 'stringify') {
   }
 }
 
-/** A record that a page was opened with: as it is, as JSON text, or as encoded JSON text. */
+/** Parses a record from the props of a page: an object, JSON, or URL-encoded JSON. */
 export function parseRecord<T extends object>(value?: string | object | null): T | undefined {
   const text = typeof value === 'string' ? decodeSafely(value) : value
   const record = jsonField<T>(text, 'parse') ?? jsonField<T>(value, 'parse')
   return record && typeof record === 'object' ? record : undefined
 }
 
-/** A text that its sender may have encoded. One that can't be decoded ("100%棉") stands as it arrived. */
+/** Decodes a text that may be URL-encoded. Returns it unchanged if that fails, as for "100%棉". */
 export function decodeSafely(text = '') {
   try {
     return decodeURIComponent(text)
@@ -53,11 +52,11 @@ export function decodeSafely(text = '') {
 interface TreePath<T> {
   nameList: string[]
   ids: string[]
-  /** From the root to the found node. */
+  /** All nodes on the path, the root first. */
   list: T[]
 }
 
-/** The way from the root of a tree to the first node with that id; empty when there is none. */
+/** Returns the path from the root to the first node with this id, or an empty path. */
 export function pathToNode<T extends object>(
   id: unknown,
   tree: readonly T[] = [],
@@ -66,8 +65,8 @@ export function pathToNode<T extends object>(
   const search = (nodes: readonly T[]): T[] | undefined => {
     for (const node of nodes) {
       if ((node as Fields)[idKey] === id) return [node]
-      const below = search(((node as Fields)[child] as T[] | undefined) ?? [])
-      if (below) return [node, ...below]
+      const rest = search(((node as Fields)[child] as T[] | undefined) ?? [])
+      if (rest) return [node, ...rest]
     }
   }
   const list = search(tree) ?? []
@@ -75,5 +74,4 @@ export function pathToNode<T extends object>(
   return { nameList: textsOf(name), ids: textsOf(idKey), list }
 }
 
-/** Half a tenth is rounded up. */
 export const roundToTenth = (value: number) => Math.round(value * 10 + 1e-6) / 10

@@ -2,7 +2,7 @@ import { h, render, type Component } from 'vue'
 import { onCloseRequest } from '@/platform/closeRequests'
 import { topPage } from './pageStack'
 
-/** Gives the next back action to what lies over the page. Yields the function that takes it away again. */
+/** The next back action calls `close` instead of leaving the page. Returns a function that undoes this. */
 export function closeOnBack(close: () => void) {
   const actions = topPage()?.backActions ?? []
   const back = () => {
@@ -10,16 +10,16 @@ export function closeOnBack(close: () => void) {
     return true
   }
   actions.push(back)
-  const end = onCloseRequest(close)
+  const removeListener = onCloseRequest(close)
   return () => {
-    end()
+    removeListener()
     if (actions.includes(back)) actions.splice(actions.indexOf(back), 1)
   }
 }
 
 /**
- * Puts a component over the page. It goes when it emits `close`, with the back action or with the page, or
- * with the function that this yields.
+ * Shows a component over the page until it emits `close`, the user goes back, the page closes, or the returned
+ * function is called.
  */
 export function showOverlay(component: Component, props: Record<string, unknown>) {
   const host = document.createElement('div')

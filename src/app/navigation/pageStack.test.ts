@@ -30,7 +30,7 @@ vi.mock('../update', () => ({ checkForUpdate: vi.fn() }))
 vi.mock('@/chat/pushNotices', () => ({
   startNotices: vi.fn(),
   stopNotices: vi.fn(),
-  keepRegistrationID: vi.fn(),
+  createRegistrationId: vi.fn(),
 }))
 
 const seen: string[] = []
@@ -57,7 +57,7 @@ const page = (path: string) => ({ path, component: async () => ({ default: folde
 for (const path of [entryPage, '/folder']) pages.set(path, page(path))
 pages.set('/broken', { path: '/broken', component: () => Promise.reject(new Error('no line')) })
 
-// As `index.html` has it.
+// As in `index.html`.
 document.head.innerHTML = '<meta name="theme-color">'
 useSignedIn().setToken('token')
 useSignedIn().setBase({ user: { userId: '1' } } as SessionRecord)
@@ -75,7 +75,7 @@ beforeEach(async () => {
   seen.length = 0
 })
 
-it('keeps the pages below one of the same route, with what was typed', async () => {
+it('keeps the pages below alive, with the entered text', async () => {
   await openPage('/folder', { name: 'a' })
   field('a').value = 'typed'
   await openPage('/folder', { name: 'b' })
@@ -90,7 +90,7 @@ it('keeps the pages below one of the same route, with what was typed', async () 
   expect(seen.slice(-6)).toEqual(['hide c', 'show b', 'close c', 'hide b', 'show a', 'close b'])
 })
 
-it('closes an open popup before the page, also with the back button of the browser', async () => {
+it("closes an open popup before the page, also with the browser's back button", async () => {
   await openPage('/folder', { name: 'a' })
   popupOpen = true
   await closeOrGoBack()
@@ -101,7 +101,7 @@ it('closes an open popup before the page, also with the back button of the brows
   expect(names()).toEqual(['root', 'a'])
 })
 
-it('gives the answer of a page to its opener, or nothing when it was left', async () => {
+it("returns a page's answer to the page below, or undefined if the user went back", async () => {
   const chosen = openForAnswer<string>('/folder', { name: 'a' })
   await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
   await answer('b')
@@ -115,7 +115,7 @@ it('gives the answer of a page to its opener, or nothing when it was left', asyn
   expect(names()).toEqual(['root'])
 })
 
-it('closes a page after a pause, but no other when the user was faster', async () => {
+it('closes the page after a delay, but no other page if the user has already left it', async () => {
   await openPage('/folder', { name: 'a' })
   await openPage('/folder', { name: 'b' })
   const left = leave(50)
@@ -124,7 +124,7 @@ it('closes a page after a pause, but no other when the user was faster', async (
   expect(names()).toEqual(['root', 'a'])
 })
 
-it('keeps what a page was opened with from the next user', async () => {
+it('hides the props of a page from the next user', async () => {
   await openPage('/folder', { friends: ['陈一诺'] })
   await goBack()
   const forward = async () => {
@@ -138,7 +138,7 @@ it('keeps what a page was opened with from the next user', async () => {
   expect(await forward()).toEqual({})
 })
 
-it('goes back before it opens the next page', async () => {
+it('finishes going back before it opens the next page', async () => {
   await openPage('/folder', { name: 'a' })
   void goBack()
   await openPage('/folder', { name: 'b' })
@@ -146,7 +146,7 @@ it('goes back before it opens the next page', async () => {
   expect(names()).toEqual(['root', 'b'])
 })
 
-it('returns to an open page, or puts one in the place of the page on top', async () => {
+it('returns to an open page, or replaces the current page if it is not open', async () => {
   await openPage('/folder', { name: 'a' })
   await openPage('/folder', { name: 'b' })
   await returnTo(entryPage)
@@ -156,7 +156,7 @@ it('returns to an open page, or puts one in the place of the page on top', async
   expect(names()).toEqual(['root'])
 })
 
-it('goes back to the tabs from the oldest page that the browser still knows', async () => {
+it('opens the entry page when the browser has dropped older history entries', async () => {
   for (const name of ['a', 'b', 'c', 'd']) await openPage('/folder', { name })
   const kept = vi.spyOn(history, 'length', 'get').mockReturnValue(3)
   await openPage('/folder', { name: 'e' })
@@ -168,7 +168,7 @@ it('goes back to the tabs from the oldest page that the browser still knows', as
   expect(names()).toEqual(['root'])
 })
 
-it('wakes no page on the way of a relaunch', async () => {
+it('does not show the pages in between when it closes them all', async () => {
   await openPage('/folder', { name: 'a' })
   await openPage('/folder', { name: 'b' })
   seen.length = 0
@@ -179,7 +179,7 @@ it('wakes no page on the way of a relaunch', async () => {
   expect(seen).not.toContain('show root')
 })
 
-it('takes no taps while a page comes or goes: the second of a double tap is not for the next page', async () => {
+it('ignores taps during a page transition, so that a double tap does not reach the next page', async () => {
   await openPage('/folder', { name: 'a' })
   expect(app.find('.shield').exists()).toBe(true)
   await vi.waitFor(() => expect(app.find('.shield').exists()).toBe(false))
@@ -188,7 +188,7 @@ it('takes no taps while a page comes or goes: the second of a double tap is not 
   expect(app.find('.shield').exists()).toBe(true)
 })
 
-it('covers and closes a page together with what was put over it', async () => {
+it('covers and closes overlays together with their page', async () => {
   await openPage('/folder', { name: 'a' })
   const unmounted = vi.fn()
   showOverlay({ render: () => h('b', { class: 'over' }), unmounted }, {})
@@ -198,7 +198,7 @@ it('covers and closes a page together with what was put over it', async () => {
   expect(unmounted).toHaveBeenCalledOnce()
 })
 
-it('stays where it is when a page can not be loaded', async () => {
+it('stays on the page if the next one can not be loaded', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   expect(await openPage('/broken')).toBe(false)
   expect(await openPage('/not-built')).toBe(false)

@@ -30,13 +30,13 @@ type Query = Record<string, unknown>
 type Hook = 'show' | 'hide' | 'refresh' | 'refused'
 export type Navigation = 'open' | 'replace' | 'back' | 'relaunch'
 
-let count = 0
-/** One page of the stack. Pages under the current one stay alive. */
+let lastPageId = 0
+/** A page of the stack. Pages below the top one stay mounted. */
 export class OpenPage {
-  readonly id = ++count
+  readonly id = ++lastPageId
   readonly shown = ref(false)
   readonly title = ref('')
-  /** Popups stand here, outside of whatever opened them. */
+  /** Popups are mounted here, outside the component that opened them. */
   readonly element = shallowRef<HTMLElement>()
   readonly hooks: Record<Hook, Set<() => unknown>> = {
     show: new Set(),
@@ -44,20 +44,20 @@ export class OpenPage {
     refresh: new Set(),
     refused: new Set(),
   }
-  /** The latest one is asked first; one that returns true has used up the back action. */
+  /** Called when the user goes back, latest first, until one returns true: then the page stays open. */
   readonly backActions: (() => boolean)[] = []
-  /** Each asks its user whether what they wrote may go. */
-  readonly forms = new Set<() => Promise<boolean>>()
-  /** Fields that other pages can answer to. */
+  /** Called before another tab replaces the forms on the page. Each asks whether to discard unsaved changes. */
+  readonly leaveChecks = new Set<() => Promise<boolean>>()
+  /** Fields that open other pages and take their answers, see `usePageAnswer`. */
   readonly awaitingFields = new Set<ComponentInternalInstance>()
   answer: unknown
-  settle?: (answer: unknown) => void
+  resolveAnswer?: (answer: unknown) => void
 
   constructor(
     readonly record: PageRecord,
     readonly component: Component,
     readonly props: Query,
-    /** Where the page stands in the browser's history. */
+    /** The page's index in the browser history. */
     readonly position: number,
   ) {
     this.title.value = record.title ?? 'Morvanta'
@@ -92,17 +92,20 @@ export class OpenPage {
 export const stack = shallowReactive<OpenPage[]>([])
 export const topPage = () => stack.at(-1)
 
-/** The page change under way. `running` for 300 ms, in which taps do nothing: they were meant for the page before. */
+/**
+ * The latest page change. `running` is true for 300 ms: taps in this time were meant for the page before and are
+ * ignored.
+ */
 export const pageTransition = reactive({ kind: 'relaunch' as Navigation, running: false })
 
-let arrival: ReturnType<typeof setTimeout> | undefined
-function startMove() {
+let transitionTimer: ReturnType<typeof setTimeout> | undefined
+function startTransition() {
   pageTransition.running = true
-  clearTimeout(arrival)
-  arrival = setTimeout(() => (pageTransition.running = false), 300)
+  clearTimeout(transitionTimer)
+  transitionTimer = setTimeout(() => (pageTransition.running = false), 300)
 }
 
-/** A reload finds the state of its page in the history, an address that was opened anew does not. */
+/** When the app is newly opened, the browser history has no state for the current address. */
 const isReload = !!history.state
 
 export const router = createRouter({
@@ -111,89 +114,92 @@ export const router = createRouter({
 })
 
 const userId = () => sessionRecord.value?.user.userId
-/** Without a record the app was closed in the middle of a sign-in. */
+/** If the app was closed during the sign-in, there is a token without a session record. */
 const hasSession = () => !!sessionToken.value && !!sessionRecord.value
 
-/** The name under which a page keeps something for its user alone. */
+/** Key for page state that only the current user may see. */
 export const userKey = (name: string) => `${userId()} ${name}`
 
-/** What the page was opened with, from the browser's history. It outlives the session, so another user gets nothing. */
-function keptProps() {
+/** Props of the current page from the browser history, which outlasts the session: other users get nothing. */
+function storedProps() {
   const state = history.state as { props?: Query; userId?: string } | null
   return state?.userId === userId() ? state?.props : undefined
 }
 
-/** The props of a page: those it declares, from its address and from what it was opened with. */
+/** Returns those props that the page declares, from its address and from the browser history. */
 function propsFor(component: Component, query: Query) {
-  const given = { ...query, ...keptProps() }
+  const values = { ...query, ...storedProps() }
   const declared = Object.keys((component as { props?: object }).props ?? {})
-  return Object.fromEntries(declared.filter(name => name in given).map(name => [name, given[name]]))
+  return Object.fromEntries(declared.filter(name => name in values).map(name => [name, values[name]]))
 }
 
-/** Adds to what the open page finds after a reload. */
+/** Adds props that the current page gets after a reload. */
 export function persistProps(props: Query) {
-  history.replaceState({ ...history.state, props: { ...keptProps(), ...props }, userId: userId() }, '')
+  history.replaceState({ ...history.state, props: { ...storedProps(), ...props }, userId: userId() }, '')
 }
 
 const navigationListeners = new Set<(kind: Navigation) => void>()
-/** Runs after each page change that succeeded. */
+/** Calls `listener` after each successful page change. */
 export const afterNavigation = (listener: (kind: Navigation) => void) => navigationListeners.add(listener)
 
-/** The page change that the app has asked for; nothing when the user has tapped a button of the browser. */
-let asked: { kind: Navigation; settle?: (answer: unknown) => void } | undefined
-/** A relaunch goes back through the history: the pages on the way stay hidden. */
-let passing = false
-let arrived: (() => void) | undefined
+/** The page change that the app itself has started. Undefined for the browser's back and forward buttons. */
+let appNavigation: { kind: Navigation; resolveAnswer?: (answer: unknown) => void } | undefined
+/** Set while `relaunch` goes back through the browser history: pages on the way are not shown. */
+let isRelaunching = false
+let endHistoryMove: (() => void) | undefined
 
-const position = () => (history.state as { position?: number } | null)?.position ?? 0
+const historyIndex = () => (history.state as { position?: number } | null)?.position ?? 0
 /**
- * Where this run of the app began in the window's history. Each entry carries it, so that a reload finds it again;
- * what lies below may be an earlier run or another site.
+ * Index of this app's first page in the browser history. Stored with each entry, for reloads. Earlier entries may
+ * belong to an earlier start of the app or to another site.
  */
-let bottom = (history.state as { bottom?: number } | null)?.bottom ?? position()
-// Another page stood here before the user went back out of the app.
-if (!isReload) clearPageValues(position())
+let firstIndex = (history.state as { bottom?: number } | null)?.bottom ?? historyIndex()
+// Clears the state that an earlier start of the app has left for a page with this index.
+if (!isReload) clearPageValues(historyIndex())
 
-/** Shows when the app's first page can't be loaded. */
-const loadFailure = markRaw({
+/** Shown if the app's first page can't be loaded. */
+const errorPage = markRaw({
   render: () => h('button', { style: 'flex: 1', onClick: () => location.reload() }, '页面加载失败，点击重试'),
 })
 
 /**
- * Whether a new start of the app brings a page that could not be loaded. Some browsers keep code that got lost on the
- * way as lost until then, and where a newer version stands on the server, the files of this one are gone.
+ * Whether a reload may help after a page failed to load. Some browsers remember a failed download until a reload.
+ * After an update of the app, the server no longer has the old files (404).
  */
-const isServerThere = () =>
+const mayReloadHelp = () =>
   fetch(import.meta.url, { method: 'HEAD', cache: 'no-store' }).then(
     ({ ok, status }) => ok || status === 404,
     () => false,
   )
-/** Elsewhere typed text would be lost, or a call would end. The sign-in page is done with once there is a session. */
-const canStartAnew = ({ record }: OpenPage) =>
+/**
+ * Whether the app can reload without losing typed text or ending a recording or call. The entry page has no text to
+ * lose, nor the sign-in page once there is a session.
+ */
+const canReload = ({ record }: OpenPage) =>
   [entryPage, signInPage].includes(record.path) && hasSession() && !isRecording()
 
-/** Loads the code of a page. After 300 ms the loading indicator shows. */
-async function load({ component }: PageRecord) {
-  let told = false
-  const patience = setTimeout(() => {
-    told = !!topPage()
-    if (told) void showLoading()
+/** After 300 ms, shows the loading indicator over the current page. */
+async function loadComponent({ component }: PageRecord) {
+  let showsLoading = false
+  const loadingTimer = setTimeout(() => {
+    showsLoading = !!topPage()
+    if (showsLoading) void showLoading()
   }, 300)
   try {
     return markRaw((await component()).default)
   } finally {
-    clearTimeout(patience)
-    if (told) void hideLoading()
+    clearTimeout(loadingTimer)
+    if (showsLoading) void hideLoading()
   }
 }
 
 router.beforeEach(async to => {
-  if (passing) return true
+  if (isRelaunching) return true
   if (to.path === '/') return { path: hasSession() ? entryPage : signInPage, replace: true }
   const top = topPage()
-  const goesBack = top && position() < top.position
-  if (goesBack && !asked && top.handleBack()) return false
-  // While a session stands, the address of the sign-in page leads to the tabs.
+  const goesBack = top && historyIndex() < top.position
+  if (goesBack && !appNavigation && top.handleBack()) return false
+  // Signed-in users get to the entry page instead of the sign-in page.
   if (to.path === signInPage && hasSession()) return { path: entryPage, replace: true }
   try {
     const page = await findPage(to.path)
@@ -202,85 +208,95 @@ router.beforeEach(async to => {
       return top ? false : { path: entryPage, replace: true }
     }
     if (!page.signedOut && !hasSession()) {
-      // After a sign-out the browser's forward button still knows the way.
+      // Stays on the sign-in page: after a sign-out, the browser's forward button still leads to the old pages.
       if (stack.some(({ record }) => record.path === signInPage)) return false
       return { path: signInPage, replace: true }
     }
-    to.meta.component = await load(page)
+    to.meta.component = await loadComponent(page)
   } catch (error) {
     console.error(to.path, error)
     if (top) {
-      // Reloads once for each page: a file that is still missing then is gone for good.
+      // If the file is still missing after a reload, the user gets a message instead of another reload.
       const hasReloaded = getPageValues(top.position).reloadedFor === to.path
-      const reloads = !hasReloaded && canStartAnew(top) && (await isServerThere())
-      savePageValue(top.position, 'reloadedFor', reloads ? to.path : undefined)
-      if (reloads) location.reload()
+      const willReload = !hasReloaded && canReload(top) && (await mayReloadHelp())
+      savePageValue(top.position, 'reloadedFor', willReload ? to.path : undefined)
+      if (willReload) location.reload()
       else toast('页面加载失败，请检查网络或刷新后重试')
       return false
     }
-    to.meta.component = loadFailure
+    to.meta.component = errorPage
   }
   return true
 })
 
 router.afterEach((to, _from, failure) => {
-  if (failure || passing) return arrived?.()
-  const here = position()
-  // Browsers keep some 50 entries and drop the oldest: nothing leads back to those.
-  bottom = Math.max(bottom, here - history.length + 1)
-  const former = topPage()
-  if (former) startMove()
-  const kept = asked?.kind === 'relaunch' ? [] : stack.filter(page => page.position <= here)
-  const returned = kept.length < stack.length && kept.at(-1)?.position === here
-  pageTransition.kind = asked?.kind ?? (!former ? 'relaunch' : here < former.position ? 'back' : 'open')
+  if (failure || isRelaunching) return endHistoryMove?.()
+  const newIndex = historyIndex()
+  // Browsers keep about 50 history entries and drop the oldest, so there is no way back to those.
+  firstIndex = Math.max(firstIndex, newIndex - history.length + 1)
+  const previousPage = topPage()
+  if (previousPage) startTransition()
+  const remainingPages =
+    appNavigation?.kind === 'relaunch' ? [] : stack.filter(page => page.position <= newIndex)
+  const isAlreadyOpen = remainingPages.length < stack.length && remainingPages.at(-1)?.position === newIndex
+  pageTransition.kind =
+    appNavigation?.kind ?? (!previousPage ? 'relaunch' : newIndex < previousPage.position ? 'back' : 'open')
 
-  if (!returned) {
-    if (kept.at(-1)?.position === here) kept.pop()
-    former?.hide()
+  if (!isAlreadyOpen) {
+    if (remainingPages.at(-1)?.position === newIndex) remainingPages.pop()
+    previousPage?.hide()
     const component = to.meta.component as Component
-    // Without the lists of pages only the failure shows.
+    // If the page lists can't be loaded, the component is the error page.
     const record = pages.get(to.path) ?? { path: to.path, component: async () => ({ default: component }) }
-    const page = new OpenPage(record, component, propsFor(component, to.query), here)
-    page.settle = asked?.settle
-    kept.push(page)
+    const page = new OpenPage(record, component, propsFor(component, to.query), newIndex)
+    page.resolveAnswer = appNavigation?.resolveAnswer
+    remainingPages.push(page)
   }
-  const closed = stack.filter(page => !kept.includes(page))
-  for (const { position } of closed) clearPageValues(position)
-  // Left behind by a page that was closed before a reload.
-  if (asked && asked.kind !== 'back') clearPageValues(here)
-  stack.splice(0, stack.length, ...kept)
-  for (const page of closed) {
+  const closedPages = stack.filter(page => !remainingPages.includes(page))
+  for (const { position } of closedPages) clearPageValues(position)
+  // Before a reload, another page may have had this index and stored its state.
+  if (appNavigation && appNavigation.kind !== 'back') clearPageValues(newIndex)
+  stack.splice(0, stack.length, ...remainingPages)
+  for (const page of closedPages) {
     page.hide()
-    page.settle?.(page.answer)
+    page.resolveAnswer?.(page.answer)
   }
-  if (returned) {
-    // What the page above was waiting for does not cover this one.
+  if (isAlreadyOpen) {
+    // The loading indicator may belong to the page that was closed.
     void hideLoading()
     topPage()!.show()
   }
-  arrived?.()
+  endHistoryMove?.()
   for (const listener of navigationListeners) listener(pageTransition.kind)
 })
 
-/** Lists and records don't fit an address; there the simple values are enough to recognise the page. */
-const toText = (query: Query) =>
+/** Leaves out lists and objects, which don't fit into an address. The browser history stores them for reloads. */
+const toAddressQuery = (query: Query) =>
   Object.fromEntries(
     Object.entries(query).flatMap(([name, value]) =>
       ['string', 'number', 'boolean'].includes(typeof value) ? [[name, String(value)]] : [],
     ),
   )
 
-/** Whether the page stands. It does not when it is not built, can't be loaded, or another has overtaken it. */
-async function go(kind: Navigation, target: string, query: Query = {}, settle?: (answer: unknown) => void) {
-  const [path, text] = target.split('?')
-  const props = { ...Object.fromEntries(new URLSearchParams(text)), ...query }
-  while (travel) await travel
-  const failure = await run({ kind, settle }, () =>
+/**
+ * Returns whether the page was opened. False if it doesn't exist or can't be loaded, or if another page change was
+ * faster.
+ */
+async function navigate(
+  kind: Navigation,
+  target: string,
+  query: Query = {},
+  resolveAnswer?: (answer: unknown) => void,
+) {
+  const [path, search] = target.split('?')
+  const props = { ...Object.fromEntries(new URLSearchParams(search)), ...query }
+  while (historyMove) await historyMove
+  const failure = await runAppNavigation({ kind, resolveAnswer }, () =>
     router.push({
       path,
-      query: toText(props),
-      // The history keeps the values as they are, so that a reload finds them again.
-      state: { props: JSON.parse(JSON.stringify(props)), userId: userId(), bottom },
+      query: toAddressQuery(props),
+      // The browser history stores the props with their types, for reloads.
+      state: { props: JSON.parse(JSON.stringify(props)), userId: userId(), bottom: firstIndex },
       force: true,
       replace: kind !== 'open',
     }),
@@ -290,77 +306,77 @@ async function go(kind: Navigation, target: string, query: Query = {}, settle?: 
   return true
 }
 
-async function run<T>(intent: typeof asked, navigate: () => Promise<T>) {
-  asked = intent
+async function runAppNavigation<T>(navigation: typeof appNavigation, start: () => Promise<T>) {
+  appNavigation = navigation
   try {
-    return await navigate()
+    return await start()
   } finally {
-    if (asked === intent) asked = undefined
+    if (appNavigation === navigation) appNavigation = undefined
   }
 }
 
-/** Set while the browser goes through its history. Other page changes wait for it. */
-let travel: Promise<void> | undefined
+/** Set while the browser moves through its history. Other page changes wait for this. */
+let historyMove: Promise<void> | undefined
 const historyGo = (delta: number) =>
-  (travel = new Promise<void>(resolve => {
+  (historyMove = new Promise<void>(resolve => {
     const end = () => {
-      if (arrived === end) arrived = travel = undefined
+      if (endHistoryMove === end) endHistoryMove = historyMove = undefined
       resolve()
     }
-    arrived = end
-    // Browsers keep some 50 entries. Going to one that is gone does nothing, so the wait ends after a second.
+    endHistoryMove = end
+    // If the browser has dropped the entry, nothing happens, so the wait ends after a second.
     setTimeout(end, 1000)
     router.go(delta)
   }))
 
-/** Opens a page on top. Yields whether it stands: if not, the user knows why. */
-export const openPage = (path: string, query?: Query) => go('open', path, query)
+/** Opens a page on top. Returns false after an error message, or if another page change was faster. */
+export const openPage = (path: string, query?: Query) => navigate('open', path, query)
 
-export const replacePage = (path: string, query?: Query) => go('replace', path, query)
+export const replacePage = (path: string, query?: Query) => navigate('replace', path, query)
 
-/** Goes back to a page of this path. When none is open, one with this query takes the place of the page on top. */
+/** Goes back to the open page with this path. If there is none, replaces the current page. */
 export async function returnTo(path: string, query?: Query) {
-  const open = stack.findLast(({ record }) => record.path === path)
-  if (!open) return replacePage(path, query)
-  await goBack(topPage()!.position - open.position)
+  const openedPage = stack.findLast(({ record }) => record.path === path)
+  if (!openedPage) return replacePage(path, query)
+  await goBack(topPage()!.position - openedPage.position)
   return true
 }
 
-/** Closes every page and opens one. */
+/** Closes all pages and opens one. */
 export async function relaunch(path: string, query?: Query) {
   hideLoading()
-  while (travel) await travel
-  const steps = position() - bottom
+  while (historyMove) await historyMove
+  const steps = historyIndex() - firstIndex
   if (steps > 0) {
-    passing = true
-    await historyGo(-steps).finally(() => (passing = false))
+    isRelaunching = true
+    await historyGo(-steps).finally(() => (isRelaunching = false))
   }
-  return go('relaunch', path, query)
+  return navigate('relaunch', path, query)
 }
 
-/** Goes back without asking the page. Settles when the page below shows. */
+/** Goes back without calling `backActions`. Resolves when the page below is shown. */
 export async function goBack(count = 1) {
-  // A relaunch is closing all pages.
-  if (passing) return
-  startMove()
-  while (travel) await travel
+  // `relaunch` closes all pages anyway.
+  if (isRelaunching) return
+  startTransition()
+  while (historyMove) await historyMove
   if (topPage()?.record.isQuit) return leaveApp()
-  if (position() - count < bottom) return void (await relaunch(entryPage))
-  await run({ kind: 'back' }, () => historyGo(-count))
+  if (historyIndex() - count < firstIndex) return void (await relaunch(entryPage))
+  await runAppNavigation({ kind: 'back' }, () => historyGo(-count))
 }
 
-/** The back action of title arrows and of the phone's back button: an open popup closes first. */
+/** Goes back unless a back action keeps the page open. */
 export async function closeOrGoBack() {
   if (!topPage()?.handleBack()) await goBack()
 }
 
 /**
- * Opens a page that gives an answer (a picker, an editor). Settles after the page was left:
- * with its answer, or with nothing. A page that could not be opened gives none either.
+ * Opens a page that returns an answer, such as a picker or an editor. Resolves when that page is closed; with
+ * undefined if the user went back or the page could not be opened.
  */
 export const openForAnswer = <T>(path: string, query?: Query) =>
   new Promise<T | undefined>((resolve, reject) => {
-    go('open', path, query, answer => resolve(answer as T | undefined)).then(
+    navigate('open', path, query, answer => resolve(answer as T | undefined)).then(
       opened => opened || resolve(undefined),
       reject,
     )
@@ -368,22 +384,25 @@ export const openForAnswer = <T>(path: string, query?: Query) =>
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
 
-/** The page that the calling component stands on. */
+/** The page that contains the calling component. */
 export const usePage = () => inject(pageKey, undefined)
 
 /**
- * Goes back from the page that the calling component stands on, after a pause to read a notice. A page that
- * the user has left meanwhile takes no other with it.
+ * Returns a function that closes the page of the calling component after `pause` ms. Does nothing if the user has
+ * already left the page.
  */
 export function useLeave() {
   const page = usePage()
   return async (pause = 0) => {
     if (pause) await wait(pause)
-    if (page === topPage() && !travel) await goBack()
+    if (page === topPage() && !historyMove) await goBack()
   }
 }
 
-/** What a field waits for: which page answers, which field of which form it is, and after a reload the answer itself. */
+/**
+ * Stored while a field waits for the answer of another page. `place` is the field's index on its page, `form` its
+ * `formKey`. `answer` is only set after a reload.
+ */
 export interface AwaitedAnswer {
   path: string
   place: number
@@ -391,42 +410,48 @@ export interface AwaitedAnswer {
   answer?: unknown
 }
 
-/** After a reload nobody waits here; the page below finds the answer when it stands again. */
-function handDown({ position, record }: OpenPage, answer: unknown) {
-  const entry = userKey('awaited')
-  const awaited = getPageValues(position - 1)[entry] as AwaitedAnswer | undefined
+/**
+ * Stores the answer for the page below, which takes it when it is mounted. Only needed after a reload, since
+ * `openForAnswer` no longer waits then.
+ */
+function storeAnswer({ position, record }: OpenPage, answer: unknown) {
+  const key = userKey('awaited')
+  const awaited = getPageValues(position - 1)[key] as AwaitedAnswer | undefined
   if (awaited?.path !== record.path) return false
-  savePageValue(position - 1, entry, { ...awaited, answer })
+  savePageValue(position - 1, key, { ...awaited, answer })
   return true
 }
 
-/** Gives the answer of a page opened with `openForAnswer` and leaves the page. */
+/** Returns a function that closes the page and gives an answer to the page that opened it. */
 export function useAnswer<T>() {
   const page = usePage()
   const leave = useLeave()
   return async (answer: T) => {
-    if (page?.settle) page.answer = answer
-    else if (page && !handDown(page, answer)) return toast('页面重新加载过，内容无法带回，请返回后重试')
+    if (page?.resolveAnswer) page.answer = answer
+    else if (page && !storeAnswer(page, answer)) return toast('页面重新加载过，内容无法带回，请返回后重试')
     await leave()
   }
 }
 
-const hookOf = (hook: Hook) => (action: () => unknown) => {
+const createHook = (hook: Hook) => (action: () => unknown) => {
   const actions = usePage()?.hooks[hook]
   actions?.add(action)
   onScopeDispose(() => actions?.delete(action))
 }
 
-/** Runs when the page opens and each time it comes back to the top. */
-export const onShow = hookOf('show')
-export const onHide = hookOf('hide')
-export const onPullDownRefresh = hookOf('refresh')
-/** Runs when the server has refused a change: somebody else may have been faster, and what shows is old. */
-export const onRefused = hookOf('refused')
+/** Runs an action when the page is opened and each time it is on top again. */
+export const onShow = createHook('show')
+export const onHide = createHook('hide')
+export const onPullDownRefresh = createHook('refresh')
+/**
+ * Runs an action when the server has refused a change: somebody else may have changed the record, so the page is
+ * outdated.
+ */
+export const onRefused = createHook('refused')
 
 /**
- * Runs while the page shows, a moment after something that concerns the user was changed elsewhere. Also runs when the
- * app comes to the front or is online again: it may have missed changes.
+ * Calls `refresh` shortly after data that concerns the user was changed elsewhere, if the page is shown. Also when
+ * the app is in the foreground or online again, since it may have missed changes.
  */
 export function onRemoteChange(refresh: () => unknown) {
   const page = usePage()
@@ -436,7 +461,7 @@ export function onRemoteChange(refresh: () => unknown) {
   onScopeDispose(onOnline(refreshShown))
 }
 
-/** Takes the back action first; the action returns true when it has used it up. */
+/** Calls `action` when the user goes back. If it returns true, the page stays open. */
 export function onBack(action: () => boolean) {
   const actions = usePage()?.backActions
   actions?.push(action)

@@ -2,14 +2,14 @@ import { getCurrentInstance, inject, nextTick, onMounted, onUnmounted, type Inje
 import { getPageValues, savePageValue } from '@/platform/pageStorage'
 import { userKey, openForAnswer, stack, usePage, type AwaitedAnswer, type OpenPage } from './pageStack'
 
-/** What the calling component's page keeps for its user over a reload of the app, until it is left. */
+/** Page state that survives a reload of the app. Only for the current user, and until the page is closed. */
 export function usePageState<Value>(name: string) {
   const page = usePage()
-  const entry = userKey(`${page?.record.path} ${name}`)
+  const key = userKey(`${page?.record.path} ${name}`)
   return {
-    restored: page && (getPageValues(page.position)[entry] as Value | undefined),
+    restored: page && (getPageValues(page.position)[key] as Value | undefined),
     persist(value: Value) {
-      if (page && stack.includes(page)) savePageValue(page.position, entry, value)
+      if (page && stack.includes(page)) savePageValue(page.position, key, value)
     },
   }
 }
@@ -17,13 +17,13 @@ export function usePageState<Value>(name: string) {
 const awaitedAt = (position: number) =>
   getPageValues(position)[userKey('awaited')] as AwaitedAnswer | undefined
 
-/** Whether another page has answered to one that was made anew, and whose field has yet to take it. */
+/** Whether another page has answered after a reload, and the answer still waits for its field on this page. */
 export const hasAnswer = (page?: OpenPage) => !!page && 'answer' in (awaitedAt(page.position) ?? {})
 
-/** Identifies the form that a field belongs to. */
+/** Identifies the form that contains a field. */
 export const formKey: InjectionKey<string> = Symbol('form')
 
-/** Identifies the page, and the field and form on it, that opened the calling component's page. */
+/** Identifies the field that opened this page: path and props of its page, its index there, and its form. */
 export function useOpener() {
   const position = usePage()!.position - 1
   const opener = stack.find(page => page.position === position)
@@ -32,18 +32,19 @@ export function useOpener() {
 }
 
 /**
- * `openForAnswer` for a field. `take` gets the answer, also when the app was reloaded while the other page stood:
- * then the page of the field is made anew, and the field in the same place takes it.
+ * Returns a function that opens a page and passes its answer to `onAnswer`. If the app is reloaded while that page is
+ * open, the field with the same index on the reloaded page gets the answer.
  */
-export function usePageAnswer<Answer>(take: (answer: Answer) => void) {
+export function usePageAnswer<Answer>(onAnswer: (answer: Answer) => void) {
   const page = usePage()
   const field = getCurrentInstance()!
   const form = inject(formKey, undefined)
-  const entry = userKey('awaited')
-  const place = () => {
+  const key = userKey('awaited')
+  const fieldIndex = () => {
     const elements = [...(page?.awaitingFields ?? [])].map(({ proxy }) => proxy?.$el as Node)
-    const own = field.proxy?.$el as Node
-    return elements.filter(one => one.compareDocumentPosition(own) & Node.DOCUMENT_POSITION_FOLLOWING).length
+    const ownElement = field.proxy?.$el as Node
+    return elements.filter(one => one.compareDocumentPosition(ownElement) & Node.DOCUMENT_POSITION_FOLLOWING)
+      .length
   }
 
   page?.awaitingFields.add(field)
@@ -51,17 +52,17 @@ export function usePageAnswer<Answer>(take: (answer: Answer) => void) {
     const awaited = page && awaitedAt(page.position)
     if (!awaited || !('answer' in awaited)) return
     await nextTick()
-    if (awaited.place !== place()) return
-    savePageValue(page.position, entry, undefined)
-    take(awaited.answer as Answer)
+    if (awaited.place !== fieldIndex()) return
+    savePageValue(page.position, key, undefined)
+    onAnswer(awaited.answer as Answer)
   })
   onUnmounted(() => page?.awaitingFields.delete(field))
 
   return async (path: string, query?: Record<string, unknown>) => {
-    if (page) savePageValue(page.position, entry, { path, place: place(), form } satisfies AwaitedAnswer)
+    if (page) savePageValue(page.position, key, { path, place: fieldIndex(), form } satisfies AwaitedAnswer)
     const answer = await openForAnswer<Answer>(path, query)
-    if (page) savePageValue(page.position, entry, undefined)
-    if (answer !== undefined) take(answer)
+    if (page) savePageValue(page.position, key, undefined)
+    if (answer !== undefined) onAnswer(answer)
     return answer
   }
 }

@@ -1,6 +1,5 @@
 import type { Component } from 'vue'
 
-/** How the title bar and the window of a page look and behave. */
 interface PageWindow {
   navigationBarBackgroundColor?: string
   navigationBarTextStyle?: 'black' | 'white'
@@ -8,30 +7,30 @@ interface PageWindow {
 }
 
 export interface PageRecord {
-  /** Route path with the leading "/". */
+  /** Begins with "/". */
   path: string
   title?: string
   window?: PageWindow
   component: () => Promise<{ default: Component }>
-  /** Going back from this page leaves the app. */
+  /** Going back from this page calls `leaveApp`. */
   isQuit?: boolean
   /** Can be opened without a session. */
   signedOut?: boolean
 }
 
-/** The pages of the app by their path. Only those of the sign-in stand here from the start: see `findPage`. */
+/** All pages by path. Before `findPage` has loaded the others, only the pages for signing in. */
 export const pages = new Map<string, PageRecord>()
 
 export function addPages(list: PageRecord[]) {
   for (const page of list) pages.set(page.path, page)
 }
 
-let fetchLists: () => Promise<unknown> = async () => {}
-/** Says how the lists of all domains are fetched, which then add their pages. */
-export const setPageLoader = (fetch: typeof fetchLists) => (fetchLists = fetch)
+let loadPageLists: () => Promise<unknown> = async () => {}
+/** Sets the function that loads the page lists of all features and passes them to `addPages`. */
+export const setPageLoader = (fetch: typeof loadPageLists) => (loadPageLists = fetch)
 
-/** The first screen doesn't wait for the lists, all other pages do. */
+/** Loads the page lists if they are needed to find the path. The sign-in page opens faster without them. */
 export async function findPage(path: string) {
-  if (!pages.has(path)) await fetchLists()
+  if (!pages.has(path)) await loadPageLists()
   return pages.get(path)
 }

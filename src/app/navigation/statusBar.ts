@@ -2,24 +2,27 @@ import { onScopeDispose, shallowReactive, watch, watchEffect } from 'vue'
 import { setStatusBar } from '@/platform/system'
 import { topPage } from './pageStack'
 
-/** What covers the pages with black, up to the top. */
-const covers = shallowReactive(new Set<symbol>())
+/** Components with a black background behind the status bar, such as the picture viewer. */
+const blackCovers = shallowReactive(new Set<symbol>())
 
-/** The component that calls this is such a cover, while it shows. */
+/** Makes the status bar black while the calling component is mounted and `shows` returns true. */
 export function useBlackStatusBar(shows = () => true) {
   const cover = Symbol()
-  watchEffect(() => (shows() ? covers.add(cover) : covers.delete(cover)))
-  onScopeDispose(() => covers.delete(cover))
+  watchEffect(() => (shows() ? blackCovers.add(cover) : blackCovers.delete(cover)))
+  onScopeDispose(() => blackCovers.delete(cover))
 }
 
-const windowOnTop = () => topPage()?.record.window
+const topPageWindow = () => topPage()?.record.window
 
-/** The phone's clock can be read on whatever bar the page has. */
+/** Adapts the colour of the status bar to the title bar, so that the phone's clock stays readable. */
 export const syncStatusBar = () =>
   watch(
     [
-      () => (covers.size ? '#000' : (windowOnTop()?.navigationBarBackgroundColor ?? 'var(--bar-background)')),
-      () => covers.size > 0 || windowOnTop()?.navigationBarTextStyle === 'white',
+      () =>
+        blackCovers.size
+          ? '#000'
+          : (topPageWindow()?.navigationBarBackgroundColor ?? 'var(--bar-background)'),
+      () => blackCovers.size > 0 || topPageWindow()?.navigationBarTextStyle === 'white',
     ],
     ([colour, isDark]) => setStatusBar(colour, isDark),
     { immediate: true },

@@ -1,12 +1,11 @@
 import type { Friend } from '@/api/records/conversations'
 import { peopleOf, type Organization } from './organization'
 
-/** Someone who can be written to. */
 export interface ChatContact {
-  /** The chat account. */
+  /** The person's chat account. */
   code: string
   name: string
-  /** The user's own name for a friend. */
+  /** The name that the user gave this friend. */
   remark?: string
   avatar?: string
   phonenumber?: string
@@ -14,7 +13,6 @@ export interface ChatContact {
   pinyin?: string
 }
 
-/** Someone whom a search over everybody found. */
 export interface FoundPerson {
   code: string
   name: string
@@ -23,17 +21,17 @@ export interface FoundPerson {
   phoneNumber?: string
 }
 
-/** The colleagues in the order of the company, then the friends who are none; everyone once. */
+/** Colleagues in the order of the organisation, then other friends. Each person is listed once. */
 export function chatContactsOf(tree: Organization, friends: readonly Friend[]): ChatContact[] {
-  const others = new Map(friends.map(friend => [friend.userID, friend]))
+  const friendsByCode = new Map(friends.map(friend => [friend.userID, friend]))
   const colleagues = peopleOf(tree).map(person => {
-    const remark = others.get(person.code)?.remark
-    others.delete(person.code)
+    const remark = friendsByCode.get(person.code)?.remark
+    friendsByCode.delete(person.code)
     return remark ? { ...person, remark } : person
   })
   return [
     ...colleagues,
-    ...[...others.values()].map(({ userID, remark, profile: { nick, avatar } }) => ({
+    ...[...friendsByCode.values()].map(({ userID, remark, profile: { nick, avatar } }) => ({
       code: userID,
       name: nick || userID,
       remark,
@@ -42,8 +40,8 @@ export function chatContactsOf(tree: Organization, friends: readonly Friend[]): 
   ]
 }
 
-/** Tells whether one of someone's names, or what the user calls them, contains the text as it was typed. */
+/** Whether one of a person's names, or the user's remark, contains the text. Case matters. */
 export const matchesNameOrRemark =
   (text: string) =>
   ({ name, ownName, remark }: Pick<ChatContact, 'name' | 'remark'> & { ownName?: string }) =>
-    [name, ownName, remark].some(known => known?.includes(text))
+    [name, ownName, remark].some(value => value?.includes(text))

@@ -16,7 +16,7 @@ it.each([
   ['all open', [], ['company 2', 'boss 1', 'sales 1', 'east 1', 'ann 1', 'empty 0']],
   ['a unit closed', ['sales'], ['company 2', 'boss 1', 'sales 1', 'empty 0']],
   ['everything closed', ['company'], ['company 2']],
-])('%s', (_, closed: string[], lines) => {
+])('lists the visible rows: %s', (_, closed: string[], lines) => {
   expect(
     organizationLines(tree, ({ id }) => !closed.includes(id)).map(({ node, size }) => `${node.id} ${size}`),
   ).toEqual(lines)

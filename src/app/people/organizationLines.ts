@@ -1,12 +1,12 @@
 import type { OrganizationNode } from '@/api/records/people'
 import { isPerson, type Organization } from './organization'
 
-/** A line of the organisation as it is drawn: a unit that opens and closes, or someone in it. */
+/** A row of the organisation tree: a department that can be expanded, or a person. */
 interface OrganizationLine {
   key: string
   node: OrganizationNode
   depth: number
-  /** People in the unit and below it. */
+  /** Number of people in the department. Those in several subdepartments count several times. */
   size: number
 }
 
@@ -14,17 +14,17 @@ const sizes = new WeakMap<OrganizationNode, number>()
 
 function sizeOf(node: OrganizationNode): number {
   if (isPerson(node)) return 1
-  const known = sizes.get(node) ?? (node.sysDeptInfo ?? []).reduce((sum, below) => sum + sizeOf(below), 0)
-  sizes.set(node, known)
-  return known
+  const size = sizes.get(node) ?? (node.sysDeptInfo ?? []).reduce((sum, below) => sum + sizeOf(below), 0)
+  sizes.set(node, size)
+  return size
 }
 
-/** The lines in sight: the units of the tree, and what is in those that are open. */
+/** Returns the visible rows: top-level departments and the contents of expanded ones. */
 export function organizationLines(tree: Organization, isOpen: (unit: OrganizationNode) => boolean) {
   const lines: OrganizationLine[] = []
-  const add = (nodes: Organization, depth: number, above: string) => {
+  const add = (nodes: Organization, depth: number, parentKey: string) => {
     for (const node of nodes) {
-      const key = `${above}/${node.id}`
+      const key = `${parentKey}/${node.id}`
       lines.push({ key, node, depth, size: sizeOf(node) })
       if (!isPerson(node) && isOpen(node)) add(node.sysDeptInfo ?? [], depth + 1, key)
     }

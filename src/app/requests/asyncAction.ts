@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 
-/** One tap, one run: further calls do nothing until the action has ended. */
+/** Prevents double submission: calls are ignored while the action is running. */
 export function useAsyncAction<Args extends unknown[]>(action: (...args: Args) => Promise<unknown>) {
   const running = ref(false)
   async function run(...args: Args) {

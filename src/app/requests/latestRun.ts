@@ -1,26 +1,26 @@
 import { ref } from 'vue'
 
 /**
- * For questions to the server that follow what the user picks: only the latest counts. After each answer the action
- * asks `isLatest`, and ends when a newer run has overtaken it. `settled` waits until no run is under way.
+ * For requests that depend on the user's latest choice. `action` has to call `isLatest` after each response and stop
+ * if a newer run has begun. `settled` waits until no run is in progress.
  */
 export function useLatestRun(action: (isLatest: () => boolean) => Promise<unknown>) {
   const running = ref(false)
-  let runs = 0
-  let latest: Promise<void> | undefined
+  let latestRun = 0
+  let latestPromise: Promise<void> | undefined
 
   function run() {
-    const mine = ++runs
-    const isLatest = () => mine === runs
+    const thisRun = ++latestRun
+    const isLatest = () => thisRun === latestRun
     running.value = true
-    latest = action(isLatest).then(() => {
+    latestPromise = action(isLatest).then(() => {
       if (isLatest()) running.value = false
     })
-    return latest
+    return latestPromise
   }
 
   async function settled() {
-    while (running.value) await latest
+    while (running.value) await latestPromise
   }
 
   return { running, run, settled }

@@ -3,35 +3,34 @@ import type { AnswerEvent } from '@/api/records/ai'
 import { parse } from '@/api/request'
 import { requestStream, type StreamEnd } from '@/api/stream'
 
-/** What came of a question. */
+/** Result of a question to the AI. */
 export interface AnswerEnd extends StreamEnd {
-  /** The whole answers; none after a failure. */
+  /** The complete answers. Empty if the stream broke before they arrived. */
   answers: AnswerEvent[]
 }
 
 /**
- * An answer that shows while it is written. `ended` hears the result while `text` still stands, so that
- * the page can put the whole answer in its place.
+ * Shows an AI answer while it is being written. `ended` is called before `text` is cleared, so that the page can
+ * replace it with the complete answer.
  */
 export function useAnswerStream(url: string, ended: (end: AnswerEnd) => void) {
-  /** What is written so far. */
   const text = ref('')
   const isRunning = ref(false)
-  /** The first piece of the answer: it carries the ids. */
+  /** The first part of the answer, which has `chat_id` and `conversation_id`. */
   const first = shallowRef<AnswerEvent>()
-  let run: AbortController | undefined
+  let latestRequest: AbortController | undefined
 
   async function ask(question: object) {
-    run?.abort()
-    const mine = (run = new AbortController())
+    latestRequest?.abort()
+    const thisRequest = (latestRequest = new AbortController())
     text.value = ''
     first.value = undefined
     isRunning.value = true
     const answers: AnswerEvent[] = []
 
-    function hear(data: string) {
+    function receive(data: string) {
       const event = parse<AnswerEvent>(data)
-      if (mine !== run || event?.content_type !== 'text' || event.type !== 'answer') return
+      if (thisRequest !== latestRequest || event?.content_type !== 'text' || event.type !== 'answer') return
       if (event.created_at) answers.push(event)
       else if (!answers.length) {
         first.value ??= event
@@ -39,17 +38,16 @@ export function useAnswerStream(url: string, ended: (end: AnswerEnd) => void) {
       }
     }
 
-    const end = await requestStream(url, question, hear, mine)
-    if (mine !== run) return
+    const end = await requestStream(url, question, receive, thisRequest)
+    if (thisRequest !== latestRequest) return
     ended({ ...end, answers })
     isRunning.value = false
     text.value = ''
   }
 
-  /** Nobody waits for the answer any more. */
   function stop() {
-    run?.abort()
-    run = undefined
+    latestRequest?.abort()
+    latestRequest = undefined
     isRunning.value = false
   }
   onScopeDispose(stop)

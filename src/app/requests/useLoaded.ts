@@ -3,29 +3,30 @@ import { withRefusal } from '@/api/refusals'
 import { onRefused, onShow } from '../navigation/pageStack'
 
 /**
- * What a page loads as a whole, for the `loading` and `failed` of its `PageFrame`. `load` yields nothing after
- * a failure. While it loads again, what shows stays; an answer that a newer question has overtaken is dropped.
+ * Loads the data of a page, with `loading` and `failed` for its `PageFrame`. `load` returns undefined after a
+ * failure. While reloading, the current data stays on the screen, and only the latest response counts.
  *
- * It loads when the page has "opened"; when it is "shown", also each time it comes back to the top, as from a form that
- * changes the record, and after a refused change: somebody else may have been faster. Or only when "asked", by `reload`.
+ * "opened" loads once when the page opens. "shown" loads each time the page is on top, such as after editing, and
+ * after a refused change, since somebody else may have changed the record. "asked" only loads when `reload` is
+ * called.
  */
 export function useLoaded<Value>(
   load: () => Promise<Value | undefined>,
   when: 'opened' | 'shown' | 'asked' = 'opened',
 ) {
   const value = shallowRef<Value>()
-  const missed = ref<boolean | 'gone'>(false)
-  let run = 0
+  const failure = ref<boolean | 'gone'>(false)
+  let latestRun = 0
 
   async function reload() {
-    const mine = ++run
-    missed.value = false
+    const thisRun = ++latestRun
+    failure.value = false
     const { answer, refused } = await withRefusal(load).catch(error => {
       console.error(error)
       return { answer: undefined, refused: false }
     })
-    if (mine !== run) return
-    missed.value = answer === undefined && (refused ? 'gone' : true)
+    if (thisRun !== latestRun) return
+    failure.value = answer === undefined && (refused ? 'gone' : true)
     if (answer !== undefined) value.value = answer
   }
 
@@ -33,14 +34,14 @@ export function useLoaded<Value>(
     onShow(reload)
     onRefused(reload)
   }
-  // `load` may need what the page has further down.
+  // Deferred, since `load` may use variables that the page declares later.
   if (when === 'opened') queueMicrotask(reload)
 
   return {
     value,
     reload,
-    loading: computed(() => value.value === undefined && !missed.value),
-    /** "gone": the record is no more, or not for this user. */
-    failed: computed(() => (missed.value === 'gone' || value.value === undefined) && missed.value),
+    loading: computed(() => value.value === undefined && !failure.value),
+    /** "gone": the record was deleted, or the user may not see it. */
+    failed: computed(() => (failure.value === 'gone' || value.value === undefined) && failure.value),
   }
 }

@@ -8,7 +8,13 @@ import { emulateBrowser, openFlakyProxy } from '../../../tests/flakyProxy'
 import { CompanyChat } from './companyChat'
 import { CODE, EVENT, TYPES, type ChatClient, type ChatMessage, type EventName } from './types'
 
-const timing = { beat: 200, quickBeat: 200, connect: 500, firstRetry: 5, longestRetry: 20 }
+const timing = {
+  pingInterval: 200,
+  quickPingTimeout: 200,
+  connectTimeout: 500,
+  firstRetryDelay: 5,
+  maxRetryDelay: 20,
+}
 
 let services: Services
 let end: (() => void)[] = []
@@ -29,7 +35,7 @@ afterEach(() => end.forEach(step => step()))
 
 const code = (userName: string) => services.people.byUserName(userName).userCode
 
-/** What the chat wants to see of someone who has just signed in. */
+/** Returns the chat credentials of a new session. */
 function signIn(userName: string) {
   const { userId, userCode } = services.people.byUserName(userName)
   return {
@@ -38,46 +44,50 @@ function signIn(userName: string) {
   }
 }
 
-/** A phone of this person, on a line of its own, with everything that its client told. */
+/** A client of this user, with its own connection, and all events that it has emitted. */
 async function phoneOf(userName: string) {
   const line = await openFlakyProxy(port)
   const client = new CompanyChat({
     address: `http://127.0.0.1:${line.port}/api/chat`,
     timing,
-    patience: 150,
+    requestTimeout: 150,
     device: randomId(),
   })
   const account = signIn(userName)
   const { userID } = account
-  const told: EventName[] = []
+  const events: EventName[] = []
   const received: ChatMessage[] = []
-  for (const name of Object.values(EVENT)) client.on(name, () => told.push(name))
+  for (const name of Object.values(EVENT)) client.on(name, () => events.push(name))
   client.on(EVENT.MESSAGE_RECEIVED, ({ data }) => received.push(...data))
   end.unshift(
     () => client.destroy(),
     () => line.close(),
   )
   await client.login(account)
-  await vi.waitFor(() => expect(told).toContain(EVENT.SDK_READY))
-  return { client, line, userID, told, received, texts: () => received.map(textOf) }
+  await vi.waitFor(() => expect(events).toContain(EVENT.SDK_READY))
+  return { client, line, userID, events, received, texts: () => received.map(textOf) }
 }
 
 const textOf = (message: ChatMessage) => (message.type === TYPES.TEXT ? message.payload.text : message.type)
 
-const say = (client: ChatClient, to: string, text: string, conversationType: 'C2C' | 'GROUP' = TYPES.C2C) =>
-  client.sendMessage(client.createTextMessage({ to, conversationType, payload: { text } }))
+const sendText = (
+  client: ChatClient,
+  to: string,
+  text: string,
+  conversationType: 'C2C' | 'GROUP' = TYPES.C2C,
+) => client.sendMessage(client.createTextMessage({ to, conversationType, payload: { text } }))
 
 const historyOf = async (client: ChatClient, conversationID: string) =>
   (await client.getMessageList({ conversationID })).data.messageList.map(textOf)
 
-it('carries a message to the other side, which counts it until it is read', async () => {
+it('delivers a message, which counts as unread until it is read', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
-  expect(chen.told.filter(name => name !== EVENT.NET_STATE_CHANGE)).toEqual([
+  expect(chen.events.filter(name => name !== EVENT.NET_STATE_CHANGE)).toEqual([
     EVENT.SDK_READY,
     EVENT.CONVERSATION_LIST_UPDATED,
     EVENT.FRIEND_APPLICATION_LIST_UPDATED,
   ])
-  const { data } = await say(chen.client, lin.userID, '在吗')
+  const { data } = await sendText(chen.client, lin.userID, '在吗')
   expect(data.message).toMatchObject({ sequence: 1, status: 'success', flow: 'out', isPeerRead: false })
   await vi.waitFor(() => expect(lin.texts()).toEqual(['在吗']))
   const conversationID = TYPES.C2C + chen.userID
@@ -90,38 +100,38 @@ it('carries a message to the other side, which counts it until it is read', asyn
   })
 
   await lin.client.markRead(conversationID)
-  await vi.waitFor(() => expect(chen.told).toContain(EVENT.MESSAGE_READ))
+  await vi.waitFor(() => expect(chen.events).toContain(EVENT.MESSAGE_READ))
   expect((await lin.client.getConversationList()).data.conversationList[0].unreadCount).toBe(0)
 })
 
-it('stores a message once when its answer was lost on the way', async () => {
+it('stores a message once if the response got lost', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   chen.line.loseResponses()
   const sent = vi.fn()
   chen.client.on(EVENT.MESSAGE_SENT, sent)
-  const sending = say(chen.client, lin.userID, '一次')
+  const sending = sendText(chen.client, lin.userID, '一次')
   await vi.waitFor(() => expect(lin.texts()).toEqual(['一次']))
-  // The client notices the dead line by itself and learns from the next one that the message arrived.
+  // The client detects the dead connection by itself. After reconnecting, it learns that the message has arrived.
   expect((await sending).data.message.sequence).toBe(1)
-  await say(chen.client, lin.userID, '两次')
+  await sendText(chen.client, lin.userID, '两次')
   await vi.waitFor(() => expect(lin.texts()).toEqual(['一次', '两次']))
   expect(sent).toHaveBeenCalledTimes(2)
   expect(chen.received).toEqual([])
 })
 
-it('keeps what left the phone on its way, and refuses for good what never did', async () => {
+it('keeps waiting for messages that were sent before the connection broke, and rejects others', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   chen.line.freeze()
-  const left = say(chen.client, lin.userID, '已离开')
+  const left = sendText(chen.client, lin.userID, '已离开')
   chen.line.goOffline()
-  await vi.waitFor(() => expect(chen.told.at(-1)).toBe(EVENT.NET_STATE_CHANGE))
-  await expect(say(chen.client, lin.userID, '没离开')).rejects.toMatchObject({ code: CODE.NO_LINE })
+  await vi.waitFor(() => expect(chen.events.at(-1)).toBe(EVENT.NET_STATE_CHANGE))
+  await expect(sendText(chen.client, lin.userID, '没离开')).rejects.toMatchObject({ code: CODE.NO_LINE })
   chen.line.goOnline()
   await left
   expect(await historyOf(lin.client, TYPES.C2C + chen.userID)).toEqual(['已离开'])
 })
 
-it('makes one group of a creation that was tried again for want of an answer', async () => {
+it('creates one group if the request is repeated after a lost response', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const create = () => chen.client.createGroup({ name: '周会', memberList: [{ userID: lin.userID }] })
   const groups = async () => (await chen.client.getGroupList()).data.groupList.length
@@ -135,24 +145,24 @@ it('makes one group of a creation that was tried again for want of an answer', a
   expect(await groups()).toBe(before + 2)
 })
 
-it('fetches all that was missed, in order and once', async () => {
+it('loads all missed messages, in order and once', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const { data } = await chen.client.createGroup({ name: '周会', memberList: [{ userID: lin.userID }] })
   const { groupID } = data.group
-  const inGroup = (text: string) => say(chen.client, groupID, text, TYPES.GROUP)
+  const inGroup = (text: string) => sendText(chen.client, groupID, text, TYPES.GROUP)
   const { data: first } = await inGroup('0')
   await vi.waitFor(() => expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0']))
   lin.line.goOffline()
-  await say(chen.client, lin.userID, '开会了')
+  await sendText(chen.client, lin.userID, '开会了')
   const texts = Array.from({ length: 700 }, (_, index) => String(index + 1))
   await Promise.all(texts.map(inGroup))
   await chen.client.recallMessage(first.message)
-  // The line breaks again after the first of several pages.
+  // Breaks the connection after each of the first pages.
   lin.client.on(EVENT.MESSAGE_RECEIVED, () => lin.received.length < 400 && lin.line.cut())
   lin.line.goOnline()
   await vi.waitFor(() => expect(lin.received).toHaveLength(703), 5000)
   expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0', '开会了', ...texts])
-  expect(lin.told.filter(name => name === EVENT.MESSAGE_RECALLED)).toHaveLength(1)
+  expect(lin.events.filter(name => name === EVENT.MESSAGE_RECALLED)).toHaveLength(1)
   await vi.waitFor(async () =>
     expect((await lin.client.getConversationList()).data.conversationList).toMatchObject([
       { unreadCount: 700, lastMessage: { messageForShow: '700' } },
@@ -161,34 +171,34 @@ it('fetches all that was missed, in order and once', async () => {
   )
 })
 
-it('carries all that was missed, and a long message, over a line that is slow', async () => {
+it('loads missed messages and sends a long one over a slow connection', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   lin.line.goOffline()
   const texts = Array.from({ length: 300 }, (_, index) => String(index).padEnd(2000))
-  await Promise.all(texts.map(text => say(chen.client, lin.userID, text)))
+  await Promise.all(texts.map(text => sendText(chen.client, lin.userID, text)))
   lin.line.limitRate(400_000)
   lin.line.goOnline()
   await vi.waitFor(() => expect(lin.received).toHaveLength(300), 15_000)
   const long = '长'.repeat(100_000)
-  await say(lin.client, chen.userID, long)
+  await sendText(lin.client, chen.userID, long)
   expect(chen.texts()).toEqual([long])
 })
 
-it('shows the conversations of a service that was set up from an earlier copy', async () => {
+it('reloads the conversations after the server was restored from a backup', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
-  await say(chen.client, lin.userID, '在吗')
+  await sendText(chen.client, lin.userID, '在吗')
   await vi.waitFor(() => expect(lin.texts()).toEqual(['在吗']))
   services.chat.db.version -= 1
   lin.line.cut()
-  await vi.waitFor(() => expect(lin.told).toContain(EVENT.SDK_RELOAD))
+  await vi.waitFor(() => expect(lin.events).toContain(EVENT.SDK_RELOAD))
   await vi.waitFor(async () =>
     expect((await lin.client.getConversationList()).data.conversationList).toHaveLength(1),
   )
 })
 
-it('learns after a break that its messages were read and changed', async () => {
+it('learns after reconnecting that its messages were read and changed', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
-  const { data } = await say(chen.client, lin.userID, '看到了吗')
+  const { data } = await sendText(chen.client, lin.userID, '看到了吗')
   await vi.waitFor(() => expect(lin.texts()).toHaveLength(1))
   const changes: unknown[] = []
   for (const name of [EVENT.MESSAGE_READ, EVENT.MESSAGE_MODIFIED, EVENT.MESSAGE_RECALLED])
@@ -205,7 +215,7 @@ it('learns after a break that its messages were read and changed', async () => {
   await vi.waitFor(() => expect(changes).toContainEqual([false, EVENT.MESSAGE_MODIFIED, ['看到了']]))
 })
 
-it('goes on past damaged messages of every kind, wherever they stand', async () => {
+it('keeps working with damaged messages of all types', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const { db, threads } = services.chat
   const damage = ['{}', 'null', '[]', '{"text":1,"data":null,"messageList":[null,{"messageBody":[null,{}]}]}']
@@ -230,24 +240,24 @@ it('goes on past damaged messages of every kind, wherever they stand', async () 
     ])
     expect((await client.getMessageList({ conversationID })).data.messageList.at(-1)).toMatchObject({ ID })
   }
-  await Promise.all([lin, fresh].map(({ client }) => say(client, chen.userID, '还好吗')))
+  await Promise.all([lin, fresh].map(({ client }) => sendText(client, chen.userID, '还好吗')))
 })
 
-it('tells the service what was read without a line, and nothing that came since', async () => {
+it('reports messages that were read offline, but no newer ones', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const isRead = vi.fn()
   chen.client.on(EVENT.MESSAGE_READ, ({ data }) => isRead(data.map(textOf)))
-  await say(chen.client, lin.userID, '一')
+  await sendText(chen.client, lin.userID, '一')
   await vi.waitFor(() => expect(lin.texts()).toEqual(['一']))
   lin.line.goOffline()
   const marked = lin.client.markRead(TYPES.C2C + chen.userID)
-  await say(chen.client, lin.userID, '二')
+  await sendText(chen.client, lin.userID, '二')
   lin.line.goOnline()
   await marked
   await vi.waitFor(() => expect(isRead.mock.calls).toEqual([[['一']]]))
   const tablet = await phoneOf('linxm')
   expect((await tablet.client.getConversationList()).data.conversationList[0].unreadCount).toBe(1)
-  // An app that starts without a line has seen nothing yet.
+  // A client that was started offline doesn't know any message yet.
   await lin.client.logout()
   lin.line.goOffline()
   lin.client.login(signIn('linxm')).catch(() => {})
@@ -255,41 +265,45 @@ it('tells the service what was read without a line, and nothing that came since'
   await expect(early).rejects.toMatchObject({ code: CODE.NO_LINE })
 })
 
-it('says of what is too long to send that it is, and goes on', async () => {
+it('rejects messages that are too long, and keeps working', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   for (const length of [100_001, 5_000_000])
-    await expect(say(chen.client, lin.userID, '长'.repeat(length))).rejects.toMatchObject({
+    await expect(sendText(chen.client, lin.userID, '长'.repeat(length))).rejects.toMatchObject({
       code: CODE.TOO_LONG,
     })
-  await say(chen.client, lin.userID, '短')
+  await sendText(chen.client, lin.userID, '短')
   expect(lin.texts()).toEqual(['短'])
 })
 
-it('has no place for someone whose account was deleted', async () => {
+it('refuses messages from and to deleted accounts', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const { data } = await lin.client.createGroup({ name: '周会', memberList: [{ userID: chen.userID }] })
   services.chat.leave(lin.userID)
   services.people.leave(lin.userID.split('-')[1])
   services.sessions.endAllOf(lin.userID.split('-')[1])
-  await expect(say(lin.client, chen.userID, '还在')).rejects.toMatchObject({ code: CODE.SIGNATURE_WRONG })
-  await expect(say(chen.client, lin.userID, '在吗')).rejects.toMatchObject({ code: CODE.UNKNOWN_RECEIVER })
+  await expect(sendText(lin.client, chen.userID, '还在')).rejects.toMatchObject({
+    code: CODE.SIGNATURE_WRONG,
+  })
+  await expect(sendText(chen.client, lin.userID, '在吗')).rejects.toMatchObject({
+    code: CODE.UNKNOWN_RECEIVER,
+  })
   const { group } = (await chen.client.getGroup(data.group.groupID)).data
   expect(group).toMatchObject({ ownerID: chen.userID, memberCount: 1 })
 })
 
-it('shows own messages of another device, and none of its own twice', async () => {
+it("shows messages from the user's other devices, and its own only once", async () => {
   const [phone, tablet, lin] = [await phoneOf('chenyn'), await phoneOf('chenyn'), await phoneOf('linxm')]
-  await say(phone.client, lin.userID, '从手机')
+  await sendText(phone.client, lin.userID, '从手机')
   await vi.waitFor(() => expect(tablet.texts()).toEqual(['从手机']))
   expect(tablet.received[0]).toMatchObject({ flow: 'out', conversationID: TYPES.C2C + lin.userID })
   expect(phone.received).toEqual([])
 })
 
-it('tells each phone of a user what was deleted on another, also after a break', async () => {
+it("reports deleted messages to the user's other devices, also after reconnecting", async () => {
   const [phone, tablet, lin] = [await phoneOf('chenyn'), await phoneOf('chenyn'), await phoneOf('linxm')]
   const [first, second] = [
-    await say(lin.client, phone.userID, '一'),
-    await say(lin.client, phone.userID, '二'),
+    await sendText(lin.client, phone.userID, '一'),
+    await sendText(lin.client, phone.userID, '二'),
   ]
   const deleted: string[] = []
   tablet.client.on(EVENT.MESSAGE_DELETED, ({ data }) => deleted.push(...data))
@@ -299,23 +313,23 @@ it('tells each phone of a user what was deleted on another, also after a break',
   await phone.client.deleteMessages([second.data.message])
   tablet.line.goOnline()
   await vi.waitFor(() => expect(deleted).toContain(second.data.message.ID))
-  expect(lin.told).not.toContain(EVENT.MESSAGE_DELETED)
+  expect(lin.events).not.toContain(EVENT.MESSAGE_DELETED)
 })
 
-it('no longer calls someone by their remark once they are no friend', async () => {
+it('removes the remark when a friendship ends', async () => {
   const [chen, lin, zhao] = [await phoneOf('chenyn'), await phoneOf('linxm'), await phoneOf('zhaozx')]
   services.chat.friends.befriend(chen.userID, [lin.userID])
-  await say(chen.client, lin.userID, '在吗')
+  await sendText(chen.client, lin.userID, '在吗')
   const remark = async () => (await chen.client.getConversationList()).data.conversationList[0].remark
   await chen.client.updateFriend({ userID: lin.userID, remark: '林总' })
   await vi.waitFor(async () => expect(await remark()).toBe('林总'))
   await lin.client.deleteFriends([chen.userID, zhao.userID])
   await vi.waitFor(async () => expect(await remark()).toBe(''), 5000)
-  // All colleagues at once would ask for their friends.
-  expect(zhao.told).not.toContain(EVENT.FRIEND_LIST_UPDATED)
+  // Only friends are notified, since others have nothing to reload.
+  expect(zhao.events).not.toContain(EVENT.FRIEND_LIST_UPDATED)
 })
 
-it('hears whoever speaks to thousands on and on when most of these have heard the last', async () => {
+it('delivers a message to most phones before it accepts the next', async () => {
   const lin = await phoneOf('linxm')
   const { phones, threads } = services.chat
   const said = vi.spyOn(threads, 'append')
@@ -335,12 +349,12 @@ it('hears whoever speaks to thousands on and on when most of these have heard th
       bufferedBytes: () => 0,
       disconnect: () => {},
     })
-  await Promise.all(['1', '2', '3', '4', '5', '6'].map(text => say(lin.client, user, text)))
+  await Promise.all(['1', '2', '3', '4', '5', '6'].map(text => sendText(lin.client, user, text)))
   await vi.waitFor(() => expect(heard).toBe(6 * count))
   expect(most).toBeLessThan(3 * count)
 })
 
-it('signals each device once, until somebody ends it or its time runs out', async () => {
+it('reports each signal once to each device, until it is ended or expires', async () => {
   const [chen, lin, tablet] = [await phoneOf('chenyn'), await phoneOf('linxm'), await phoneOf('linxm')]
   const heard: string[] = []
   for (const [name, { client }] of Object.entries({ chen, lin, tablet })) {
@@ -361,7 +375,7 @@ it('signals each device once, until somebody ends it or its time runs out', asyn
   lin.line.goOnline()
   tablet.line.cut()
   await hears('lin call')
-  const standing = [lin, chen].map(({ client }) => client.standingSignals().map(({ ID }) => ID))
+  const standing = [lin, chen].map(({ client }) => client.activeSignals().map(({ ID }) => ID))
   expect(standing).toEqual([[ringing.ID], []])
 
   chen.line.goOffline()
@@ -381,16 +395,16 @@ it('signals each device once, until somebody ends it or its time runs out', asyn
   })
 })
 
-it('tells that the session is over, once, and goes on with a new one', async () => {
+it('reports an expired session once, and continues with a new one', async () => {
   const chen = await phoneOf('chenyn')
   now += 31 * 24 * 3600_000
   chen.line.cut()
-  await vi.waitFor(() => expect(chen.told).toContain(EVENT.SIGNATURE_EXPIRED))
+  await vi.waitFor(() => expect(chen.events).toContain(EVENT.SIGNATURE_EXPIRED))
   await new Promise(resolve => setTimeout(resolve, 100))
-  expect(chen.told.filter(name => name === EVENT.SIGNATURE_EXPIRED)).toHaveLength(1)
+  expect(chen.events.filter(name => name === EVENT.SIGNATURE_EXPIRED)).toHaveLength(1)
   await chen.client.login(signIn('chenyn'))
-  await say(chen.client, code('linxm'), '又在线了')
-  // The phone has the old date: it goes by the service's clock.
+  await sendText(chen.client, code('linxm'), '又在线了')
+  // The phone's date is a month behind, so the client uses the server's clock.
   expect(chen.client.now() - now).toBeGreaterThan(-1000)
   await expect(chen.client.login({ userID: chen.userID, userSig: '1.x' })).rejects.toMatchObject({
     code: CODE.SIGNATURE_WRONG,
@@ -422,14 +436,18 @@ it('uploads a recording or a photo before it sends the message', async () => {
   expect(lin.received[1].payload).toMatchObject({ data: '{"filePath":"https://files/photo.jpg"}' })
 })
 
-it('logs in when there is a line, and lets go of everything at the end', async () => {
+it('logs in when there is a connection, and releases everything when it is destroyed', async () => {
   const line = await openFlakyProxy(port)
   line.goOffline()
-  const client = new CompanyChat({ address: `http://127.0.0.1:${line.port}/api/chat`, timing, patience: 150 })
+  const client = new CompanyChat({
+    address: `http://127.0.0.1:${line.port}/api/chat`,
+    timing,
+    requestTimeout: 150,
+  })
   const login = client.login(signIn('chenyn'))
   setTimeout(line.goOnline, 300)
   await login
-  const sending = say(client, code('linxm'), '再见')
+  const sending = sendText(client, code('linxm'), '再见')
   client.destroy()
   client.destroy()
   await expect(sending).rejects.toMatchObject({ code: CODE.CLOSED })
@@ -437,24 +455,24 @@ it('logs in when there is a line, and lets go of everything at the end', async (
   line.close()
 })
 
-/** Always the same row of numbers between 0 and 1. */
-const dice = (seed: number) => () => (seed = (seed * 16807) % 2147483647) / 2147483647
+/** Generates pseudorandom numbers from 0 to 1, always the same for one seed. */
+const randomNumbers = (seed: number) => () => (seed = (seed * 16807) % 2147483647) / 2147483647
 
-it.each([1, 2])('keeps every phone in step, whatever happens to lines and messages (%d)', async round => {
-  const random = dice(round)
+it.each([1, 2])('keeps all phones in sync while connections break and messages change (%d)', async round => {
+  const random = randomNumbers(round)
   const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)]
   const names = ['linxm', 'chenyn', 'zhaozx']
   const phones = await Promise.all(
     [...names, ...names].map(async name => {
       const phone = await phoneOf(name)
-      /** The messages as an open page has them: the events alone brought them there. */
-      const held = new Map<string, ChatMessage>()
+      /** The messages that an open page would show, updated by events only. */
+      const messages = new Map<string, ChatMessage>()
       const hold = ({ data }: { data: ChatMessage[] }) =>
-        data.forEach(message => held.set(message.ID, message))
+        data.forEach(message => messages.set(message.ID, message))
       for (const event of [EVENT.MESSAGE_RECEIVED, EVENT.MESSAGE_SENT]) phone.client.on(event, hold)
       for (const event of [EVENT.MESSAGE_READ, EVENT.MESSAGE_RECALLED, EVENT.MESSAGE_MODIFIED])
         phone.client.on(event, hold)
-      return { ...phone, name, held }
+      return { ...phone, name, messages }
     }),
   )
   const [owner] = phones
@@ -466,8 +484,8 @@ it.each([1, 2])('keeps every phone in step, whatever happens to lines and messag
 
   const steps: ((phone: (typeof phones)[number]) => unknown)[] = [
     ({ client, userID }) =>
-      say(client, pick(phones.map(phone => phone.userID).filter(id => id !== userID)), '你好'),
-    ({ client }) => say(client, groupID, '大家好', TYPES.GROUP),
+      sendText(client, pick(phones.map(phone => phone.userID).filter(id => id !== userID)), '你好'),
+    ({ client }) => sendText(client, groupID, '大家好', TYPES.GROUP),
     ({ client }) =>
       client.sendMessage(
         client.createMentionMessage({
@@ -484,8 +502,8 @@ it.each([1, 2])('keeps every phone in step, whatever happens to lines and messag
         () => client.deleteConversation(conversationID),
       ])()
     },
-    ({ client, held }) => {
-      const own = [...held.values()].filter(({ flow, type }) => flow === 'out' && type === TYPES.TEXT)
+    ({ client, messages }) => {
+      const own = [...messages.values()].filter(({ flow, type }) => flow === 'out' && type === TYPES.TEXT)
       if (!own.length) return
       return random() < 0.5
         ? client.recallMessage(pick(own))
@@ -499,15 +517,15 @@ it.each([1, 2])('keeps every phone in step, whatever happens to lines and messag
       setTimeout(line.goOnline, 50)
     },
   ]
-  const taken: Promise<unknown>[] = []
+  const running: Promise<unknown>[] = []
   for (let count = 0; count < 200; count++) {
-    // What a person may not do at that moment is refused: that is no matter here.
-    taken.push(Promise.resolve(pick(steps)(pick(phones))).catch(() => {}))
+    // Some steps fail, since users lack permissions. The test only checks that all phones agree.
+    running.push(Promise.resolve(pick(steps)(pick(phones))).catch(() => {}))
     await new Promise(resolve => setTimeout(resolve, 3))
   }
-  await Promise.all(taken)
+  await Promise.all(running)
 
-  for (const { name, client, held } of phones) {
+  for (const { name, client, messages } of phones) {
     const fresh = await phoneOf(name)
     const listOf = async (of: ChatClient) => (await of.getConversationList()).data.conversationList
     await vi.waitFor(async () => expect(await listOf(client)).toEqual(await listOf(fresh.client)), 5000)
@@ -516,7 +534,7 @@ it.each([1, 2])('keeps every phone in step, whatever happens to lines and messag
       const seen = ({ ID, payload, isRevoked, isPeerRead, flow }: ChatMessage) =>
         JSON.stringify({ ID, payload, isRevoked, isRead: flow === 'out' && isPeerRead })
       await vi.waitFor(() =>
-        expect(messageList.map(({ ID }) => held.get(ID)!).map(seen)).toEqual(messageList.map(seen)),
+        expect(messageList.map(({ ID }) => messages.get(ID)!).map(seen)).toEqual(messageList.map(seen)),
       )
     }
   }

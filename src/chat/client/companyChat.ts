@@ -14,7 +14,7 @@ import {
   type WireEvent,
   type WireMessage,
 } from './protocol'
-import { StandingSignals } from './signals'
+import { ActiveSignals } from './signals'
 import { deleteUnsentFile, hasLocalFile, storeUnsentFile, unsentFile, withAddress } from './unsentFiles'
 import {
   CODE,
@@ -38,15 +38,15 @@ import {
   type UserProfile,
 } from './types'
 
-/** Something asked of the service, until it has answered. */
+/** A request without a response yet. */
 interface Request {
-  /** The message that it sends. */
+  /** Only for requests that send a message: its `ID`. */
   ID?: string
   name: string
   data: unknown
-  /** It may have reached the service. */
-  left: boolean
-  /** Handles the answer before anything that the service told after it. */
+  /** The service may have received the request. */
+  isSent: boolean
+  /** Handles the response before any later events. */
   accept: (data: never) => void
   refuse: (failure: ChatFailure) => void
 }
@@ -56,72 +56,71 @@ interface Accepted {
   conversation?: WireConversation
 }
 
-const noLine: ChatFailure = { code: CODE.NO_LINE, message: '网络异常，请检查网络后重试' }
+const notConnected: ChatFailure = { code: CODE.NO_LINE, message: '网络异常，请检查网络后重试' }
 const closed: ChatFailure = { code: CODE.CLOSED, message: '聊天已退出登录' }
 const tooLong: ChatFailure = { code: CODE.TOO_LONG, message: '内容过长，无法发送' }
 const ok = <Data>(data: Data): Answer<Data> => ({ code: 0, data })
 
-/** Bytes of missed messages that a new connection is asked for at first. More follow at once while they come quickly. */
-const firstPortion = 32 * 1024
+/** How many bytes of missed messages a new connection requests first. Doubled while the responses are fast. */
+const firstCatchUpSize = 32 * 1024
 
-/** Between two reports of a changed conversation list, however fast messages come. */
-const listPause = 100
+/** Minimum time between two events for changes of the conversation list, in ms. */
+const listUpdateInterval = 100
 
-/** The app's name on every connection until it ends, whichever client it has by then. */
-const thisDevice = randomId()
+/** Identifies this phone to the service until the app is closed, also after the client was replaced. */
+const deviceId = randomId()
 
-/** Talks to the company's own chat service. */
 export class CompanyChat implements ChatClient {
   private me = ''
   private userSig = ''
-  private line?: ReconnectingSocket<WireEvent>
-  /** Logged in and caught up: requests can go out. */
+  private socket?: ReconnectingSocket<WireEvent>
+  /** Whether the client has logged in and loaded what it missed. Only then are requests sent. */
   private isOpen = false
   private isReady = false
-  private settleLogin?: { resolve: (answer: Answer) => void; reject: (failure: ChatFailure) => void }
+  private pendingLogin?: { resolve: (answer: Answer) => void; reject: (failure: ChatFailure) => void }
 
   private readonly handlers = new Map<EventName, Set<EventHandler<EventName>>>()
   private readonly requests = new Set<Request>()
-  /** Messages on their way, by their `ID`. */
+  /** Messages that are being sent, by their `ID`. */
   private readonly sending = new Map<string, Promise<ChatMessage>>()
   private readonly conversations = new ConversationList(conversationID =>
     this.emit(EVENT.CONVERSATION_READ, conversationID),
   )
   private plugins: ChatPlugins = {}
 
-  /** The service's version up to which this phone has all messages. */
+  /** The service's version number for the latest change that this phone has. */
   private version = 0
-  /** The version of its list of conversations, which is renewed only at the end of a catch-up. */
+  /** Version of the conversation list. Lower than `version` until all missed changes have been loaded. */
   private listVersion = 0
-  /** Milliseconds by which the service's clock is ahead of the phone's. */
-  private ahead = 0
+  /** Difference between the service's clock and the phone's, in ms. */
+  private clockOffset = 0
 
-  /** The `ID` of every message made here begins with it. That tells them from messages of other devices. */
-  private readonly origin = randomId()
-  private made = 0
+  /** The `ID`s of messages created by this client begin with this, unlike those from the user's other devices. */
+  private readonly idPrefix = randomId()
+  private messageCount = 0
 
   readonly device
   private readonly signals
 
   private readonly address
   private readonly timing
-  private readonly patience
+  private readonly requestTimeout
 
   constructor({
     address = `${serverConfig.apiBaseUrl}/chat`,
     timing = {} as Partial<Timing>,
-    /** How long a request waits for a line. */
-    patience = 15_000,
-    device = thisDevice,
+    /** How long requests wait for a response, in ms. */
+    requestTimeout = 15_000,
+    device = deviceId,
   } = {}) {
     this.device = device
-    this.signals = new StandingSignals(device, this.now, {
+    this.signals = new ActiveSignals(device, this.now, {
       onReceived: signal => this.emit(EVENT.SIGNAL_RECEIVED, signal),
       onEnded: signal => this.emit(EVENT.SIGNAL_ENDED, signal),
     })
     this.address = address
     this.timing = { ...standardTiming, ...timing }
-    this.patience = patience
+    this.requestTimeout = requestTimeout
   }
 
   // ---- Session
@@ -131,15 +130,15 @@ export class CompanyChat implements ChatClient {
   }
 
   login({ userID, userSig }: { userID: string; userSig: string }) {
-    if (this.me && this.me !== userID) this.leave()
-    this.settleLogin?.reject(closed)
+    if (this.me && this.me !== userID) this.endSession()
+    this.pendingLogin?.reject(closed)
     this.me = userID
     this.userSig = userSig
     return new Promise<Answer>((resolve, reject) => {
-      this.settleLogin = { resolve, reject }
-      this.line?.close()
-      this.line = new ReconnectingSocket(this.address, this.timing, {
-        onOpen: () => this.enter(),
+      this.pendingLogin = { resolve, reject }
+      this.socket?.close()
+      this.socket = new ReconnectingSocket(this.address, this.timing, {
+        onOpen: () => this.authenticate(),
         onEvent: event => this.receive(event),
         onVersion: version => (this.version = this.listVersion = version),
         onState: state => {
@@ -147,65 +146,65 @@ export class CompanyChat implements ChatClient {
           this.emit(EVENT.NET_STATE_CHANGE, { state })
         },
       })
-      this.line.open()
+      this.socket.open()
     })
   }
 
-  now = () => Date.now() + this.ahead
+  now = () => Date.now() + this.clockOffset
 
-  private enter() {
-    const line = this.line!
+  private authenticate() {
+    const socket = this.socket!
     const account = { userID: this.me, userSig: this.userSig, device: this.device }
-    line.ask('login', account, ({ code, message = '', data }) => {
-      if (code) return this.refused({ code, message })
-      this.ahead = (data as { now: number }).now - Date.now()
-      this.settleLogin?.resolve(ok(null))
-      this.settleLogin = undefined
+    socket.request('login', account, ({ code, message = '', data }) => {
+      if (code) return this.handleLoginError({ code, message })
+      this.clockOffset = (data as { now: number }).now - Date.now()
+      this.pendingLogin?.resolve(ok(null))
+      this.pendingLogin = undefined
       this.catchUp()
     })
   }
 
-  /** The service has refused the account. It is not asked again until `login` brings another signature. */
-  private refused(failure: ChatFailure) {
-    this.line?.close()
+  /** Handles a refused login. The client only tries again when `login` is called. */
+  private handleLoginError(failure: ChatFailure) {
+    this.socket?.close()
     const isExpired = failure.code === CODE.SIGNATURE_EXPIRED
-    if (!isExpired && !this.settleLogin) for (const request of [...this.requests]) request.refuse(failure)
-    if (this.settleLogin) this.settleLogin.reject(failure)
+    if (!isExpired && !this.pendingLogin) for (const request of [...this.requests]) request.refuse(failure)
+    if (this.pendingLogin) this.pendingLogin.reject(failure)
     else if (isExpired) this.emit(EVENT.SIGNATURE_EXPIRED, undefined)
     else this.emit(EVENT.KICKED_OUT, { message: failure.message })
-    this.settleLogin = undefined
+    this.pendingLogin = undefined
   }
 
-  /** Fetches what happened since this phone last knew everything, page by page. */
-  private catchUp(room = firstPortion) {
-    const line = this.line!
-    const question = { since: this.version, listSince: this.listVersion, room }
-    const asked = performance.now()
-    line.ask('catchUp', question, ({ code, message = '', data }) => {
+  /** Loads what this phone has missed, page by page. */
+  private catchUp(maxBytes = firstCatchUpSize) {
+    const socket = this.socket!
+    const question = { since: this.version, listSince: this.listVersion, room: maxBytes }
+    const startedAt = performance.now()
+    socket.request('catchUp', question, ({ code, message = '', data }) => {
       if (code) {
         this.emit(EVENT.ERROR, { code, message })
-        return line.retry()
+        return socket.retry()
       }
-      const isQuick = performance.now() - asked < this.timing.beat / 5
+      const isQuick = performance.now() - startedAt < this.timing.pingInterval / 5
       const missed = data as MissedEvents
-      if (missed.reset) this.startAnew()
+      if (missed.reset) this.reset()
       this.version = missed.version
       this.receiveMessages(missed.messages)
       this.receiveChanges(missed.changed)
       this.receiveRead(missed.read)
       if (missed.deleted.length) this.emit(EVENT.MESSAGE_DELETED, missed.deleted)
-      if (missed.more) return this.catchUp(isQuick ? 2 * room : room)
+      if (missed.more) return this.catchUp(isQuick ? 2 * maxBytes : maxBytes)
       missed.removed.forEach(this.conversations.remove)
       this.isOpen = true
-      line.connected()
-      for (const request of this.requests) this.put(request)
+      socket.markConnected()
+      for (const request of this.requests) this.send(request)
       this.reportReady(missed.applications!)
-      this.signals.renew(missed.signals ?? [])
+      this.signals.replaceAll(missed.signals ?? [])
     })
   }
 
-  /** The service was set up anew and knows nothing of what this phone remembers. */
-  private startAnew() {
+  /** The service has been reset or restored, so what this phone knows is no longer valid. */
+  private reset() {
     this.conversations.clear()
     this.emit(EVENT.SDK_RELOAD, undefined)
   }
@@ -220,28 +219,28 @@ export class CompanyChat implements ChatClient {
   }
 
   async logout() {
-    this.leave()
+    this.endSession()
     return ok(null)
   }
 
-  private leave() {
+  private endSession() {
     const wasReady = this.isReady
-    this.line?.close()
-    this.line = undefined
+    this.socket?.close()
+    this.socket = undefined
     this.isOpen = this.isReady = false
     this.me = this.userSig = ''
     this.version = this.listVersion = 0
     this.conversations.clear()
     this.signals.clear()
-    this.settleLogin?.reject(closed)
-    this.settleLogin = undefined
+    this.pendingLogin?.reject(closed)
+    this.pendingLogin = undefined
     for (const request of [...this.requests]) request.refuse(closed)
     if (wasReady) this.emit(EVENT.SDK_NOT_READY, undefined)
   }
 
   destroy() {
     this.handlers.clear()
-    this.leave()
+    this.endSession()
   }
 
   on<Name extends EventName>(name: Name, handler: EventHandler<Name>) {
@@ -262,7 +261,7 @@ export class CompanyChat implements ChatClient {
       }
   }
 
-  // ---- What the service tells
+  // ---- Events of the service
 
   private receive(event: WireEvent) {
     switch (event.event) {
@@ -284,7 +283,7 @@ export class CompanyChat implements ChatClient {
         this.conversations.remove(event.conversationID)
         return this.reportList()
       case 'signal':
-        return this.signals.take(event.signal)
+        return this.signals.handle(event.signal)
       case 'work':
         return emitAppEvent('work')
       case 'friends':
@@ -294,20 +293,25 @@ export class CompanyChat implements ChatClient {
     }
   }
 
-  /** The echo of an own message answers its send, if that is still under way, and is no new message. */
+  /**
+   * If the response to a sent message was lost, the event for this message replaces the response. Messages from this
+   * client aren't reported as new.
+   */
   private receiveMessages(messages: WireMessage[]) {
-    const isOwn = ({ ID }: WireMessage) => ID.startsWith(this.origin) || this.sending.has(ID)
-    const whole = withoutIncomplete(messages)
-    for (const message of whole.filter(isOwn))
+    const isOwn = ({ ID }: WireMessage) => ID.startsWith(this.idPrefix) || this.sending.has(ID)
+    const complete = withoutIncomplete(messages)
+    for (const message of complete.filter(isOwn))
       for (const request of this.requests) if (request.ID === message.ID) request.accept({ message } as never)
-    const others = whole.filter(message => !isOwn(message))
-    if (others.length) this.emit(EVENT.MESSAGE_RECEIVED, others.map(this.read))
+    const others = complete.filter(message => !isOwn(message))
+    if (others.length) this.emit(EVENT.MESSAGE_RECEIVED, others.map(this.toUserView))
   }
 
   private receiveChanges(all: WireMessage[]) {
     const changed = withoutIncomplete(all)
-    const messages = changed.map(this.read)
-    messages.forEach((message, index) => this.conversations.renew(changed[index], message.conversationID))
+    const messages = changed.map(this.toUserView)
+    messages.forEach((message, index) =>
+      this.conversations.updateLastMessage(changed[index], message.conversationID),
+    )
     const recalled = messages.filter(message => message.isRevoked)
     const modified = messages.filter(message => !message.isRevoked)
     if (recalled.length) this.emit(EVENT.MESSAGE_RECALLED, recalled)
@@ -315,10 +319,10 @@ export class CompanyChat implements ChatClient {
   }
 
   private receiveRead(messages: WireMessage[]) {
-    if (messages.length) this.emit(EVENT.MESSAGE_READ, withoutIncomplete(messages).map(this.read))
+    if (messages.length) this.emit(EVENT.MESSAGE_READ, withoutIncomplete(messages).map(this.toUserView))
   }
 
-  private readonly read = (message: WireMessage) => readMessage(message, this.me)
+  private readonly toUserView = (message: WireMessage) => readMessage(message, this.me)
 
   private reportList() {
     if (this.isReady) this.reportListSoon()
@@ -326,14 +330,13 @@ export class CompanyChat implements ChatClient {
 
   private readonly reportListSoon = throttle(() => {
     if (this.isReady) this.emit(EVENT.CONVERSATION_LIST_UPDATED, undefined)
-  }, listPause)
+  }, listUpdateInterval)
 
   // ---- Requests
 
   /**
-   * Asks the service, now or when there is a line again. After a broken connection it asks once more: the
-   * service does nothing twice. Without a line it gives up after 15 s, but for messages that have left the phone
-   * (they may have arrived) and requests that are `lasting`.
+   * Sends a request, now or when the client is online. Repeats it after reconnecting, in case it was lost. Rejects
+   * after 15 to 30 s without a response, but not for sent messages, which may have arrived, nor if `lasting` is set.
    */
   private request<Data>(
     name: string,
@@ -341,7 +344,7 @@ export class CompanyChat implements ChatClient {
     { ID, lasting, receive }: { ID?: string; lasting?: boolean; receive?: (data: Data) => void } = {},
   ): Promise<Answer<Data>> {
     if (!this.me) return Promise.reject(closed)
-    // A copy, since the caller may change the data before there is a line.
+    // Copies the data, since the caller may change it before it is sent.
     const content = JSON.stringify(data ?? null)
     if (content.length > maxContentLength) return Promise.reject(tooLong)
     return new Promise((resolve, reject) => {
@@ -349,7 +352,7 @@ export class CompanyChat implements ChatClient {
         ID,
         name,
         data: JSON.parse(content),
-        left: false,
+        isSent: false,
         accept: (answer: Data) => {
           if (!forget()) return
           receive?.(answer)
@@ -360,29 +363,29 @@ export class CompanyChat implements ChatClient {
         },
       }
       const forget = () => {
-        clearTimeout(patience)
+        clearTimeout(timer)
         return this.requests.delete(request)
       }
       const giveUp = (wasOpen: boolean) => {
-        if (lasting || (ID && request.left)) return
-        // The line has come back meanwhile, maybe just now: the answer is on its way.
-        if (this.isOpen && !wasOpen) patience = setTimeout(giveUp, this.patience, true)
-        else request.refuse(noLine)
+        if (lasting || (ID && request.isSent)) return
+        // The connection is back, so the response may be on its way.
+        if (this.isOpen && !wasOpen) timer = setTimeout(giveUp, this.requestTimeout, true)
+        else request.refuse(notConnected)
       }
-      let patience = setTimeout(giveUp, this.patience, this.isOpen)
+      let timer = setTimeout(giveUp, this.requestTimeout, this.isOpen)
       this.requests.add(request)
-      if (this.isOpen) this.put(request)
+      if (this.isOpen) this.send(request)
     })
   }
 
-  private put(request: Request) {
-    request.left = true
-    this.line!.ask(request.name, request.data, ({ code, message = '', data }) =>
+  private send(request: Request) {
+    request.isSent = true
+    this.socket!.request(request.name, request.data, ({ code, message = '', data }) =>
       code ? request.refuse({ code, message }) : request.accept(data as never),
     )
   }
 
-  private async done(name: string, data?: unknown): Promise<Answer> {
+  private async perform(name: string, data?: unknown): Promise<Answer> {
     await this.request(name, data)
     return ok(null)
   }
@@ -399,21 +402,21 @@ export class CompanyChat implements ChatClient {
   }
 
   pinConversation = (conversationID: string, isPinned: boolean) =>
-    this.done('pin', { conversationID, isPinned })
+    this.perform('pin', { conversationID, isPinned })
 
-  deleteConversation = (conversationID: string) => this.done('hide', { conversationID })
+  deleteConversation = (conversationID: string) => this.perform('hide', { conversationID })
 
   /**
-   * Without a line the service learns of it later. Messages that have come since stay unread: a phone that has not
-   * been told of any yet can't say which, and gives up.
+   * Marks messages as read, up to the newest one that this phone knows. If offline, the service is told later, but
+   * only about conversations in the list: for others, this rejects after 15 s.
    */
   async markRead(conversationID: string) {
     this.emit(EVENT.CONVERSATION_READ, conversationID)
-    const held = this.conversations.get(conversationID)
-    if (held && !held.unreadCount && !held.groupAtInfoList.length) return ok(null)
+    const conversation = this.conversations.get(conversationID)
+    if (conversation && !conversation.unreadCount && !conversation.groupAtInfoList.length) return ok(null)
     this.conversations.markRead(conversationID)
     this.reportList()
-    await this.request('markRead', { conversationID, upTo: held?.order }, { lasting: !!held })
+    await this.request('markRead', { conversationID, upTo: conversation?.order }, { lasting: !!conversation })
     return ok(null)
   }
 
@@ -429,11 +432,11 @@ export class CompanyChat implements ChatClient {
       nextReqMessageID: string
       reachedStart: boolean
     }>('history', { conversationID, before: nextReqMessageID, count })
-    return ok({ ...data, messageList: withoutIncomplete(data.messageList).map(this.read) })
+    return ok({ ...data, messageList: withoutIncomplete(data.messageList).map(this.toUserView) })
   }
 
   private sender = () => ({
-    ID: `${this.origin}-${++this.made}`,
+    ID: `${this.idPrefix}-${++this.messageCount}`,
     from: this.me,
     time: Math.floor(this.now() / 1000),
   })
@@ -452,7 +455,7 @@ export class CompanyChat implements ChatClient {
   createAudioMessage: ChatClient['createAudioMessage'] = message => {
     const recording = message.payload.file
     const sender = this.sender()
-    // Can be heard before it is sent.
+    // Lets the user play the recording before it is sent.
     const url = URL.createObjectURL(recording.file)
     storeUnsentFile(sender.ID, { file: recording.file, url })
     return newMessage(sender, message, {
@@ -470,7 +473,7 @@ export class CompanyChat implements ChatClient {
   createForwardMessage: ChatClient['createForwardMessage'] = message => {
     const { type, payload } = message.payload
     const content = JSON.parse(JSON.stringify(payload))
-    // The people it mentions may not be in the other conversation.
+    // The mentioned people may not be in the other conversation.
     delete content.atUserList
     return newMessage(this.sender(), message, { type, payload: content } as MessageElement)
   }
@@ -489,7 +492,7 @@ export class CompanyChat implements ChatClient {
     })
   }
 
-  /** A message sent twice, by an impatient finger or a retry, is one message. */
+  /** Calls with the same message share one request, as after a double tap. */
   async sendMessage<Message extends ChatMessage>(message: Message) {
     const { ID } = message
     const result = this.sending.get(ID) ?? this.deliver(message).finally(() => this.sending.delete(ID))
@@ -509,7 +512,7 @@ export class CompanyChat implements ChatClient {
       await this.request<Accepted>(
         'send',
         { ID, to, conversationType, type, payload, random, priority, needReadReceipt, cloudCustomData },
-        { ID, receive: accepted => this.sent(message, accepted) },
+        { ID, receive: accepted => this.handleSent(message, accepted) },
       )
       return message
     } catch (failure) {
@@ -519,9 +522,9 @@ export class CompanyChat implements ChatClient {
     }
   }
 
-  private sent(message: ChatMessage, accepted: Accepted) {
+  private handleSent(message: ChatMessage, accepted: Accepted) {
     deleteUnsentFile(message.ID)
-    Object.assign(message, this.read(accepted.message))
+    Object.assign(message, this.toUserView(accepted.message))
     const { conversation } = accepted
     if (conversation) this.conversations.put(conversation, conversation.lastMessage ?? accepted.message)
     this.emit(EVENT.MESSAGE_SENT, [{ ...message }])
@@ -535,7 +538,7 @@ export class CompanyChat implements ChatClient {
     if (!unsent || !uploadFile)
       throw { code: CODE.WRONG_REQUEST, message: '文件已不存在' } satisfies ChatFailure
     await unsent.after
-    // Waits for a line, as every request does.
+    // Waits for a connection.
     await this.request('ping')
     const address = await uploadFile(unsent.file, message).catch((error: Error) => {
       console.error('file', error)
@@ -547,32 +550,32 @@ export class CompanyChat implements ChatClient {
 
   async recallMessage({ ID }: ChatMessage) {
     const { data } = await this.request<{ message: WireMessage }>('recall', { ID })
-    return ok({ message: this.read(data.message) })
+    return ok({ message: this.toUserView(data.message) })
   }
 
   deleteMessages = (messages: ChatMessage[]) =>
-    this.done('deleteMessages', { IDs: messages.map(message => message.ID) })
+    this.perform('deleteMessages', { IDs: messages.map(message => message.ID) })
 
   async modifyMessage({ ID, payload }: ChatMessage) {
     const { data } = await this.request<{ message: WireMessage }>('modify', { ID, payload })
-    return ok({ message: this.read(data.message) })
+    return ok({ message: this.toUserView(data.message) })
   }
 
   async changeData({ ID }: Pick<ChatMessage, 'ID'>, fields: Record<string, unknown>) {
     const { data } = await this.request<{ message: WireMessage }>('changeData', { ID, fields })
-    return ok({ message: this.read(data.message) as ChatMessage<'TIMCustomElem'> })
+    return ok({ message: this.toUserView(data.message) as ChatMessage<'TIMCustomElem'> })
   }
 
   // ---- Signals
 
-  /** The id is made here: asked again after a broken connection, the service sends no second one. */
+  /** The id is created here, so that a repeated request doesn't send a second signal. */
   sendSignal = <Data>(signal: NewSignal<Data>) =>
-    this.request<Signal<Data>>('signal', { ID: randomId(), ...signal }, { receive: this.signals.take })
+    this.request<Signal<Data>>('signal', { ID: randomId(), ...signal }, { receive: this.signals.handle })
 
-  standingSignals = () => this.signals.received()
+  activeSignals = () => this.signals.received()
 
   endSignal = (ID: string, data: unknown = null) =>
-    this.request<Signal>('endSignal', { ID, data }, { receive: this.signals.take })
+    this.request<Signal>('endSignal', { ID, data }, { receive: this.signals.handle })
 
   // ---- People
 
@@ -591,9 +594,9 @@ export class CompanyChat implements ChatClient {
     return ok(data.map(readFriend))
   }
 
-  updateFriend: ChatClient['updateFriend'] = friend => this.done('updateFriend', friend)
-  addFriend: ChatClient['addFriend'] = application => this.done('addFriend', application)
-  deleteFriends = (userIDList: string[]) => this.done('deleteFriends', { userIDList })
+  updateFriend: ChatClient['updateFriend'] = friend => this.perform('updateFriend', friend)
+  addFriend: ChatClient['addFriend'] = application => this.perform('addFriend', application)
+  deleteFriends = (userIDList: string[]) => this.perform('deleteFriends', { userIDList })
   checkFriend: ChatClient['checkFriend'] = ({ userIDList }) => this.request('checkFriend', { userIDList })
 
   async getFriendApplicationList() {
@@ -601,30 +604,30 @@ export class CompanyChat implements ChatClient {
     return ok(readApplications(data))
   }
 
-  markFriendApplicationsRead = () => this.done('markApplicationsRead')
+  markFriendApplicationsRead = () => this.perform('markApplicationsRead')
   acceptFriendApplication: ChatClient['acceptFriendApplication'] = application =>
-    this.done('acceptApplication', application)
+    this.perform('acceptApplication', application)
   refuseFriendApplication: ChatClient['refuseFriendApplication'] = application =>
-    this.done('refuseApplication', application)
+    this.perform('refuseApplication', application)
 
   getFriendGroupList: ChatClient['getFriendGroupList'] = () => this.request('friendGroups')
-  createFriendGroup: ChatClient['createFriendGroup'] = group => this.done('createFriendGroup', group)
-  renameFriendGroup: ChatClient['renameFriendGroup'] = names => this.done('renameFriendGroup', names)
-  deleteFriendGroup: ChatClient['deleteFriendGroup'] = group => this.done('deleteFriendGroup', group)
-  addToFriendGroup: ChatClient['addToFriendGroup'] = group => this.done('addToFriendGroup', group)
+  createFriendGroup: ChatClient['createFriendGroup'] = group => this.perform('createFriendGroup', group)
+  renameFriendGroup: ChatClient['renameFriendGroup'] = names => this.perform('renameFriendGroup', names)
+  deleteFriendGroup: ChatClient['deleteFriendGroup'] = group => this.perform('deleteFriendGroup', group)
+  addToFriendGroup: ChatClient['addToFriendGroup'] = group => this.perform('addToFriendGroup', group)
   removeFromFriendGroup: ChatClient['removeFromFriendGroup'] = group =>
-    this.done('removeFromFriendGroup', group)
+    this.perform('removeFromFriendGroup', group)
 
   getBlacklist: ChatClient['getBlacklist'] = () => this.request('blacklist')
-  addToBlacklist = (userIDList: string[]) => this.done('block', { userIDList })
-  removeFromBlacklist = (userIDList: string[]) => this.done('unblock', { userIDList })
+  addToBlacklist = (userIDList: string[]) => this.perform('block', { userIDList })
+  removeFromBlacklist = (userIDList: string[]) => this.perform('unblock', { userIDList })
 
   // ---- Groups
 
   getGroupList: ChatClient['getGroupList'] = () => this.request('groups')
   getGroup = (groupID: string) => this.request<{ group: Group }>('group', { groupID })
 
-  /** Asked again after a broken connection, or by a user who got no answer, the service makes no second group. */
+  /** Repeated requests create only one group, also if the user tries again after a lost response. */
   createGroup: ChatClient['createGroup'] = async ({ groupID, ...group }) => {
     const { key, end } = trackRequest(`${this.me} group`, 'createGroup', JSON.stringify(group))
     try {
@@ -635,7 +638,7 @@ export class CompanyChat implements ChatClient {
       end(true)
       return answer
     } catch (error) {
-      end(![noLine.code, closed.code].includes((error as ChatFailure).code))
+      end(![notConnected.code, closed.code].includes((error as ChatFailure).code))
       throw error
     }
   }
@@ -648,11 +651,12 @@ export class CompanyChat implements ChatClient {
   }
 
   addGroupMember: ChatClient['addGroupMember'] = members => this.request('addGroupMember', members)
-  removeGroupMembers: ChatClient['removeGroupMembers'] = members => this.done('removeGroupMembers', members)
-  setNameCard: ChatClient['setNameCard'] = card => this.done('setNameCard', card)
+  removeGroupMembers: ChatClient['removeGroupMembers'] = members =>
+    this.perform('removeGroupMembers', members)
+  setNameCard: ChatClient['setNameCard'] = card => this.perform('setNameCard', card)
   changeGroupOwner: ChatClient['changeGroupOwner'] = owner => this.request('changeGroupOwner', owner)
-  quitGroup = (groupID: string) => this.done('quitGroup', { groupID })
-  dissolveGroup = (groupID: string) => this.done('dissolveGroup', { groupID })
+  quitGroup = (groupID: string) => this.perform('quitGroup', { groupID })
+  dissolveGroup = (groupID: string) => this.perform('dissolveGroup', { groupID })
   setRemindType: ChatClient['setRemindType'] = remind => this.request('setRemindType', remind)
 }
 

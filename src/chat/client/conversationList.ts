@@ -11,43 +11,46 @@ export function readConversation({ lastMessage, ...conversation }: WireConversat
   }
 }
 
-/** The user's conversations, kept in memory: the app asks for them after every page change. */
+/** Conversations in memory, since the app reads them after most page changes. */
 export class ConversationList {
-  private readonly held = new Map<string, Conversation & { order: number }>()
+  private readonly conversations = new Map<string, Conversation & { order: number }>()
 
   constructor(private readonly onRead: (conversationID: string) => void) {}
 
-  get = (conversationID: string) => this.held.get(conversationID)
+  get = (conversationID: string) => this.conversations.get(conversationID)
 
-  /** A conversation that comes with an event lacks its newest message: that is `message`. */
+  /** `message` is the newest message, for conversations that come without `lastMessage`. */
   put(conversation: WireConversation, message = conversation.lastMessage) {
     const { conversationID, order, unreadCount } = conversation
-    const wasRead = this.held.get(conversationID)?.unreadCount === 0
-    this.held.set(conversationID, { ...readConversation({ ...conversation, lastMessage: message }), order })
+    const wasRead = this.conversations.get(conversationID)?.unreadCount === 0
+    this.conversations.set(conversationID, {
+      ...readConversation({ ...conversation, lastMessage: message }),
+      order,
+    })
     if (!unreadCount && !wasRead) this.onRead(conversationID)
   }
 
-  /** The newest message of a conversation has changed. */
-  renew(message: WireMessage, conversationID: string) {
-    const held = this.held.get(conversationID)
-    if (held?.lastMessage?.ID === message.ID)
-      this.held.set(conversationID, { ...held, lastMessage: lastMessageOf(message) })
+  /** Called when a message was changed. Updates the conversation if this is its newest message. */
+  updateLastMessage(message: WireMessage, conversationID: string) {
+    const existing = this.conversations.get(conversationID)
+    if (existing?.lastMessage?.ID === message.ID)
+      this.conversations.set(conversationID, { ...existing, lastMessage: lastMessageOf(message) })
   }
 
   markRead(conversationID: string) {
-    const held = this.held.get(conversationID)
-    if (held) this.held.set(conversationID, { ...held, unreadCount: 0, groupAtInfoList: [] })
+    const existing = this.conversations.get(conversationID)
+    if (existing) this.conversations.set(conversationID, { ...existing, unreadCount: 0, groupAtInfoList: [] })
   }
 
   remove = (conversationID: string) => {
-    this.held.delete(conversationID)
+    this.conversations.delete(conversationID)
     this.onRead(conversationID)
   }
-  clear = () => this.held.clear()
+  clear = () => this.conversations.clear()
 
-  /** Pinned first, then newest. A conversation stays the same record until something in it changes. */
+  /** Pinned conversations first, then the newest. Unchanged conversations stay the same objects. */
   sorted(): Conversation[] {
-    return [...this.held.values()].sort(
+    return [...this.conversations.values()].sort(
       (one, other) => Number(other.isPinned) - Number(one.isPinned) || other.order - one.order,
     )
   }

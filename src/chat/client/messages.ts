@@ -13,13 +13,16 @@ import {
   type SystemNoticePayload,
 } from './types'
 
-/** Pictures of people are stored paths; records carry complete addresses. */
+/** Adds the server's address to the path of a profile picture or upload. */
 export const completeAddress = (path: string) =>
   !path || /^(\w+:|\/\/)/.test(path) ? path : `${serverConfig.webViewUrl}/${path.replace(/^\//, '')}`
 
 const conversationOf = (type: ConversationType, peer: string) => (type === TYPES.SYSTEM ? type : type + peer)
 
-/** Voices and merged histories carry stored paths, since each phone may reach the server under another address. */
+/**
+ * Converts the addresses in voice messages and forwarded chat histories. The service stores paths, since each phone
+ * may reach the server at another address.
+ */
 function withAddresses<Element extends MessageElement>(element: Element, address: (path: string) => string) {
   if (element.type === TYPES.SOUND) {
     const { url, remoteAudioUrl } = element.payload
@@ -41,10 +44,10 @@ const ownServer = `${serverConfig.webViewUrl}/`
 const storedPath = (address: string) =>
   address.startsWith(ownServer) ? address.slice(ownServer.length - 1) : address
 
-/** What the service gets of a message's content. */
+/** A message's content as it is sent to the service. */
 export const wirePayload = (message: MessageElement) => withAddresses(message, storedPath).payload
 
-/** A message as this user sees it. */
+/** Converts a message from the service to the current user's view. */
 export function readMessage(wire: WireMessage, me: string): ChatMessage {
   const isOwn = wire.from === me
   const peer = wire.conversationType === TYPES.C2C && !isOwn ? wire.from : wire.to
@@ -60,7 +63,6 @@ export function readMessage(wire: WireMessage, me: string): ChatMessage {
 
 type Sender = Pick<ChatMessage, 'ID' | 'from' | 'time'>
 
-/** A message that has not left yet. */
 export function newMessage<Element extends MessageElement>(
   { ID, from, time }: Sender,
   receiver: Omit<NewMessage<unknown>, 'payload'>,
@@ -91,7 +93,7 @@ export function newMessage<Element extends MessageElement>(
   }
 }
 
-function names({ memberList, memberCount = memberList.length }: GroupTipPayload) {
+function memberNames({ memberList, memberCount = memberList.length }: GroupTipPayload) {
   const shown = memberList
     .slice(0, 5)
     .map(({ nick, userID }) => nick || userID)
@@ -99,16 +101,16 @@ function names({ memberList, memberCount = memberList.length }: GroupTipPayload)
   return memberCount > 5 ? `${shown}等${memberCount}人` : shown
 }
 
-function changeOf({ name, notification }: GroupTipPayload['changedFields'] = {}) {
+function changeText({ name, notification }: GroupTipPayload['changedFields'] = {}) {
   if (notification) return `发布了群公告：${notification}`
   if (notification === '') return '撤下了群公告'
   return name ? `修改群聊名称为：${name}` : '修改了群资料'
 }
 
-/** The line that a group shows when its members or its fields change. */
+/** The text that a group shows when its members or its profile have changed. */
 export function groupTipText(tip: GroupTipPayload) {
   const operator = tip.operatorNick || tip.operatorID
-  const members = names(tip) || operator
+  const members = memberNames(tip) || operator
   switch (tip.operationType) {
     case 1:
       return `${members}加入群聊`
@@ -121,7 +123,9 @@ export function groupTipText(tip: GroupTipPayload) {
     case 5:
       return `${members}不再是管理员`
     case 6:
-      return tip.changedFields?.ownerID ? `${members}成为新群主` : `${operator}${changeOf(tip.changedFields)}`
+      return tip.changedFields?.ownerID
+        ? `${members}成为新群主`
+        : `${operator}${changeText(tip.changedFields)}`
     case 7:
       return `${members}的群内资料已修改`
   }
@@ -129,11 +133,11 @@ export function groupTipText(tip: GroupTipPayload) {
 
 const systemTexts: Record<number, string> = { 4: '你已被移出群聊', 5: '群聊已解散' }
 
-/** More does not fit into a line of the list. */
-const longestPreview = 200
+/** In characters: more don't fit in a line of the conversation list. */
+const maxPreviewLength = 200
 
 const previews: { [Type in MessageElement['type']]: (payload: never) => string } = {
-  TIMTextElem: ({ text }: { text: string }) => text.slice(0, longestPreview),
+  TIMTextElem: ({ text }: { text: string }) => text.slice(0, maxPreviewLength),
   TIMCustomElem: () => '[消息]',
   TIMSoundElem: () => '[语音]',
   TIMImageElem: () => '[图片]',
@@ -146,10 +150,10 @@ const previews: { [Type in MessageElement['type']]: (payload: never) => string }
     `${systemTexts[operationType] ?? '群系统通知'}：${groupProfile.name || groupProfile.groupID}`,
 }
 
-/** What a message says, in a few words. A newer app may send kinds that this one does not know. */
+/** A short text for a message, or "[消息]" for types that only newer versions of the app know. */
 export const previewOf = ({ type, payload }: MessageElement) => previews[type]?.(payload as never) ?? '[消息]'
 
-/** A message as the conversation list shows it. */
+/** Converts a message for the conversation list. */
 export function lastMessageOf(wire: WireMessage): LastMessage {
   const message = repairElement(wire)
   const { type, payload } = message

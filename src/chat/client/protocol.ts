@@ -1,15 +1,15 @@
 import type { Conversation, FriendApplications, MessageElement, MessageFields, Signal } from './types'
 
-/** What travels on the line between our client and our service. */
+/** The protocol between the chat client and the company's service. */
 
-/** Bytes. The service closes a connection that brings more at once. */
+/** In bytes. The service closes a connection that sends a larger frame. */
 export const maxFrameSize = 4 * 1024 * 1024
-const rest = 64 * 1024
-/** Characters of what a request says, each of up to three bytes, with room for the rest of the frame. */
-export const maxContentLength = Math.floor((maxFrameSize - rest) / 3)
-export const maxRequestLength = maxContentLength + rest
+const frameOverhead = 64 * 1024
+/** Maximum length of a request's data, in characters of up to three bytes. */
+export const maxContentLength = Math.floor((maxFrameSize - frameOverhead) / 3)
+export const maxRequestLength = maxContentLength + frameOverhead
 
-/** A message as every member sees it. Each client adds whose side it stands on. */
+/** A message as the service sends it. The client adds the fields that depend on the user. */
 export type WireMessage = Pick<
   MessageFields,
   | 'ID'
@@ -33,41 +33,40 @@ export type WireMessage = Pick<
 
 export type WireConversation = Omit<Conversation, 'lastMessage'> & {
   lastMessage?: WireMessage
-  /** The service's clock at the newest message: it orders the conversations, and says how far one was read. */
+  /** Version number of the newest message, for sorting and for `markRead`. */
   order: number
 }
 
 export type WireEvent =
-  /** Without its `lastMessage`, which is the message itself. */
+  /** `conversation` has no `lastMessage`, since that is `message`. */
   | { event: 'message'; message: WireMessage; conversation: WireConversation }
   | { event: 'changed' | 'read'; messages: WireMessage[] }
-  /** By the user, on one of their phones. */
+  /** Deleted by the user, maybe on another phone. */
   | { event: 'deleted'; IDs: string[] }
   | { event: 'conversations'; list: WireConversation[] }
   | { event: 'conversationRemoved'; conversationID: string }
   | { event: 'friends' }
   | { event: 'applications'; applications: FriendApplications }
-  /** A new one, or one that has ended. */
   | { event: 'signal'; signal: Signal }
-  /** The user has changed something, perhaps on another phone: lists and numbers may be old. */
+  /** The user has changed data on another phone: lists and counts may be outdated. */
   | { event: 'work' }
 
-/** What a phone missed. With `more` it asks again from `version`. */
+/** Changes that a phone has missed. If there are `more`, it asks again from `version`. */
 export interface MissedEvents {
   version: number
   more: boolean
-  /** The service knows nothing of what the phone remembers: start anew. */
+  /** The service has been reset or restored: the phone has to reload everything. */
   reset: boolean
   messages: WireMessage[]
   /** Recalled or modified. */
   changed: WireMessage[]
-  /** Own messages that the other side has read. */
+  /** The user's messages that the other side has read. */
   read: WireMessage[]
-  /** The `ID`s of messages that the user has deleted. */
+  /** `ID`s of the messages that the user has deleted. */
   deleted: string[]
-  /** Conversations that left the list. */
+  /** Conversations that were removed from the list. */
   removed: string[]
   applications?: FriendApplications
-  /** All that this phone got or sent and whose time has not run out, the ended ones too. */
+  /** All signals from and to this phone that have not expired, also those that were ended. */
   signals?: Signal[]
 }

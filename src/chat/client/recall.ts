@@ -4,8 +4,8 @@ import type { ChatMessage } from './types'
 const day = 86_400
 
 /**
- * Whether someone may take a message back: its sender and the group's owner may, for a day. `grace` is the time (in
- * seconds) for which the recall may have waited for a line.
+ * Whether a user may recall a message: its sender and the group's owner may, within 24 hours. `grace` extends this
+ * time, in seconds, for recalls that had to wait for a connection.
  */
 export function recallPermission(
   { from, time }: Pick<ChatMessage, 'from' | 'time'>,

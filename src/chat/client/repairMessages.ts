@@ -1,8 +1,11 @@
 import type { WireMessage } from './protocol'
 import type { MergedHistoryPayload, MessageElement, Payloads } from './types'
 
-/** What every reader of a message relies on, by its kind. A list shows what one entry of it has. */
-const least: { [Type in keyof Payloads]: Payloads[Type] } = {
+/**
+ * The fields that the app relies on, for each type of message. The single item of an array is the template for all
+ * its items.
+ */
+const emptyPayloads: { [Type in keyof Payloads]: Payloads[Type] } = {
   TIMTextElem: { text: '' },
   TIMCustomElem: { data: '', description: '', extension: '' },
   TIMSoundElem: { url: '', remoteAudioUrl: '', uuid: '', size: 0, second: 0 },
@@ -29,31 +32,34 @@ type Fields = Record<string, unknown>
 const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** The given value if it is of the same kind as the standard, with all the fields that the standard has. */
-function mended(standard: unknown, given: unknown): unknown {
-  if (Array.isArray(standard)) {
-    const [entry] = standard as unknown[]
+/** Returns the value if it has the template's type, else the template. Adds missing fields to objects. */
+function repairValue(template: unknown, value: unknown): unknown {
+  if (Array.isArray(template)) {
+    const [entry] = template as unknown[]
     const isLike = (value: unknown) => (isRecord(entry) ? isRecord(value) : typeof value === typeof entry)
-    return Array.isArray(given) ? given.filter(isLike).map(value => mended(entry, value)) : []
+    return Array.isArray(value) ? value.filter(isLike).map(value => repairValue(entry, value)) : []
   }
-  if (!isRecord(standard)) return typeof given === typeof standard ? given : standard
-  const fields = isRecord(given) ? given : {}
-  const complete = Object.entries(standard).map(([name, value]) => [name, mended(value, fields[name])])
+  if (!isRecord(template)) return typeof value === typeof template ? value : template
+  const fields = isRecord(value) ? value : {}
+  const complete = Object.entries(template).map(([name, example]) => [
+    name,
+    repairValue(example, fields[name]),
+  ])
   return { ...fields, ...Object.fromEntries(complete) }
 }
 
-/** The same content, with whatever is missing in it left empty. */
+/** Adds missing fields to a message's content, with empty values. */
 export function repairElement<Element extends MessageElement>(element: Element): Element {
-  const payload = mended(least[element.type] ?? {}, element.payload)
+  const payload = repairValue(emptyPayloads[element.type] ?? {}, element.payload)
   if (element.type === 'TIMRelayElem')
     for (const message of (payload as MergedHistoryPayload).messageList)
       message.messageBody = message.messageBody.map(repairElement)
   return { ...element, payload }
 }
 
-const isWhole = (message: unknown) =>
+const isComplete = (message: unknown) =>
   isRecord(message) &&
   ['ID', 'from', 'to', 'conversationType'].every(field => typeof message[field] === 'string')
 
-/** Leaves out what can't be told as a message of any conversation. */
-export const withoutIncomplete = (messages: WireMessage[]) => messages.filter(isWhole)
+/** Drops messages that lack the fields needed to find their conversation. */
+export const withoutIncomplete = (messages: WireMessage[]) => messages.filter(isComplete)

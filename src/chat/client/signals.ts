@@ -1,11 +1,11 @@
 import type { Signal } from './types'
 
-/** Signals that this app has told of, by device and id: a later client does not ring again. */
-const told = new Set<string>()
+/** Device and id of each signal that was reported, so that a new client doesn't ring again. */
+const reportedSignals = new Set<string>()
 
-/** The signals that this device got or sent and that have not ended. */
-export class StandingSignals {
-  private readonly held = new Map<string, { signal: Signal; timer: ReturnType<typeof setTimeout> }>()
+/** Signals from and to this device that have not ended. */
+export class ActiveSignals {
+  private readonly active = new Map<string, { signal: Signal; timer: ReturnType<typeof setTimeout> }>()
 
   constructor(
     private readonly device: string,
@@ -13,39 +13,42 @@ export class StandingSignals {
     private readonly handlers: Record<'onReceived' | 'onEnded', (signal: Signal) => void>,
   ) {}
 
-  /** A new one, or one that has changed: each is told of once at its beginning and once at its end. */
-  take = (signal: Signal) => {
+  /**
+   * Handles a new or changed signal. Calls `onReceived` once for each signal from another device, and `onEnded` when
+   * an active one ends.
+   */
+  handle = (signal: Signal) => {
     const { ID, until } = signal
     if (signal.end) return this.end(signal)
-    if (this.held.has(ID) || until <= this.now()) return
-    this.held.set(ID, { signal, timer: setTimeout(() => this.end(signal), until - this.now()) })
+    if (this.active.has(ID) || until <= this.now()) return
+    this.active.set(ID, { signal, timer: setTimeout(() => this.end(signal), until - this.now()) })
     const name = `${this.device} ${ID}`
-    if (signal.fromDevice === this.device || told.has(name)) return
-    told.add(name)
+    if (signal.fromDevice === this.device || reportedSignals.has(name)) return
+    reportedSignals.add(name)
     this.handlers.onReceived(signal)
   }
 
   private end(signal: Signal) {
-    const held = this.held.get(signal.ID)
-    if (!held) return
-    clearTimeout(held.timer)
-    this.held.delete(signal.ID)
+    const existing = this.active.get(signal.ID)
+    if (!existing) return
+    clearTimeout(existing.timer)
+    this.active.delete(signal.ID)
     this.handlers.onEnded(signal)
   }
 
-  /** All that the service knows of: what is missing there has ended while there was no line. */
-  renew(all: Signal[]) {
-    const known = new Set(all.map(({ ID }) => ID))
-    for (const [ID, { signal }] of this.held) if (!known.has(ID)) this.end(signal)
-    all.forEach(this.take)
+  /** Replaces the signals by the service's list. Signals that are missing from the list have ended. */
+  replaceAll(all: Signal[]) {
+    const activeIds = new Set(all.map(({ ID }) => ID))
+    for (const [ID, { signal }] of this.active) if (!activeIds.has(ID)) this.end(signal)
+    all.forEach(this.handle)
   }
 
-  /** Those of others. */
+  /** Active signals from other devices. */
   received = () =>
-    [...this.held.values()].flatMap(({ signal }) => (signal.fromDevice === this.device ? [] : signal))
+    [...this.active.values()].flatMap(({ signal }) => (signal.fromDevice === this.device ? [] : signal))
 
   clear() {
-    for (const { timer } of this.held.values()) clearTimeout(timer)
-    this.held.clear()
+    for (const { timer } of this.active.values()) clearTimeout(timer)
+    this.active.clear()
   }
 }

@@ -16,51 +16,48 @@ import type {
 } from '@/api/records/conversations'
 import type { Recording } from '@/platform/recorder'
 
-/**
- * What the app asks of a chat service. Our own implementation stands beside this file; a company with
- * another service puts its own behind the same interface (see `index.ts`).
- */
+/** The interface between the app and a chat service. To use another service, implement this and change `index.ts`. */
 
 export * from '@/api/records/conversations'
 
 export const EVENT = {
-  /** Logged in, everything missed is fetched: the client can be asked. */
+  /** The client is logged in. Not repeated after reconnecting. */
   SDK_READY: 'ready',
   SDK_NOT_READY: 'notReady',
-  /** The service refuses the account for good. */
+  /** The service has refused the account. The client doesn't try again. */
   KICKED_OUT: 'kickedOut',
-  /** The signature has run out. The client stays away until `login` brings a new one. */
+  /** The signature has expired. The client stays offline until `login` is called with a new one. */
   SIGNATURE_EXPIRED: 'signatureExpired',
   ERROR: 'error',
   NET_STATE_CHANGE: 'netStateChange',
-  /** So much was missed that open lists should load again from the start. */
+  /** The service was reset or restored: open lists should reload from the start. */
   SDK_RELOAD: 'reload',
   CONVERSATION_LIST_UPDATED: 'conversationListUpdated',
-  /** Nothing in the conversation is unread any more, wherever it was read. */
+  /** A conversation has no unread messages any more. They may have been read on another device. */
   CONVERSATION_READ: 'conversationRead',
   FRIEND_LIST_UPDATED: 'friendListUpdated',
   FRIEND_APPLICATION_LIST_UPDATED: 'friendApplicationListUpdated',
-  /** Messages of others, and the user's own from other devices, in order, each once. */
+  /** New messages in order, each once. Also the user's own from other devices. */
   MESSAGE_RECEIVED: 'messageReceived',
-  /** Own messages that the other side has now read. */
+  /** The other side has read some of the user's messages. */
   MESSAGE_READ: 'messageRead',
   MESSAGE_RECALLED: 'messageRecalled',
   MESSAGE_MODIFIED: 'messageModified',
-  /** The user has deleted them, here or on another phone. */
+  /** The user has deleted messages, maybe on another phone. */
   MESSAGE_DELETED: 'messageDeleted',
-  /** An own message is on its way, whatever part of the app sends it. */
+  /** A message is being sent, from any part of the app. */
   MESSAGE_SENDING: 'messageSending',
-  /** It was accepted by the service. */
+  /** The service has accepted a message. */
   MESSAGE_SENT: 'messageSent',
-  /** It was refused. `sendMessage` tries again with the same message. */
+  /** A message could not be sent. To retry, call `sendMessage` with the same message. */
   MESSAGE_FAILED: 'messageFailed',
-  /** Comes once, also after a break of the line. */
+  /** Emitted once for each signal, even if the client reconnects. */
   SIGNAL_RECEIVED: 'signalReceived',
-  /** One that was received or sent here: somebody has ended it, or its time has run out. */
+  /** A signal from or to this device has expired or was ended. */
   SIGNAL_ENDED: 'signalEnded',
 } as const
 
-/** What the handler of each event finds in `data`. Messages are new records: replace the held ones by `ID`. */
+/** Type of `data` for each event. Messages are new objects: replace existing ones by `ID`. */
 export interface EventData {
   ready: undefined
   notReady: undefined
@@ -70,7 +67,7 @@ export interface EventData {
   netStateChange: { state: 'connected' | 'connecting' | 'disconnected' }
   reload: undefined
   conversationListUpdated: undefined
-  /** Its `conversationID`. */
+  /** The `conversationID`. */
   conversationRead: string
   friendListUpdated: undefined
   friendApplicationListUpdated: FriendApplications
@@ -78,7 +75,7 @@ export interface EventData {
   messageRead: ChatMessage[]
   messageRecalled: ChatMessage[]
   messageModified: ChatMessage[]
-  /** Each by its `ID`. */
+  /** The `ID`s. */
   messageDeleted: string[]
   messageSending: ChatMessage[]
   messageSent: ChatMessage[]
@@ -90,34 +87,34 @@ export interface EventData {
 export type EventName = keyof EventData
 export type EventHandler<Name extends EventName> = (event: { name: Name; data: EventData[Name] }) => void
 
-/** An operation that went well. */
+/** The response to a successful request. */
 export interface Answer<Data = null> {
   code: 0
   data: Data
 }
 
-/** An operation that was refused rejects with this. `message` can be shown to the user. */
+/** Requests that fail are rejected with this. `message` is meant for the user. */
 export interface ChatFailure {
   code: number
   message: string
 }
 
 export const CODE = {
-  /** The receiver has no account in the chat. */
+  /** The receiver has no active chat account. */
   UNKNOWN_RECEIVER: 20003,
-  /** No line to the service in time. */
+  /** There was no connection or response in time. */
   NO_LINE: 1,
-  /** The caller has no right to this. */
+  /** The user lacks the permission. */
   NOT_ALLOWED: 2,
   NOT_FOUND: 3,
   WRONG_REQUEST: 4,
-  /** The other side has blocked the caller. */
+  /** The receiver has blocked the user, or the user the receiver. */
   BLOCKED: 5,
   SIGNATURE_EXPIRED: 6,
   SIGNATURE_WRONG: 7,
-  /** The client was destroyed or logged out meanwhile. */
+  /** The client was destroyed or logged out before the response. */
   CLOSED: 8,
-  /** The file of a message was not stored. The failure's text says why. */
+  /** The file could not be uploaded. The failure's `message` says why. */
   NO_FILE: 9,
   TOO_LONG: 10,
 } as const
@@ -125,7 +122,7 @@ export const CODE = {
 // ---- Messages
 
 interface Receiver {
-  /** The receiver's user id or the group's id. */
+  /** User code or group id. */
   to: string
   conversationType: ConversationType
   needReadReceipt?: boolean
@@ -138,40 +135,40 @@ export type NewMessage<Payload> = Receiver & { payload: Payload }
 export interface MessagePage {
   /** Oldest first. */
   messageList: ChatMessage[]
-  /** Asks for the page before this one; empty on the last. */
+  /** For requesting the page of older messages; empty if there is none. */
   nextReqMessageID: string
-  /** There is nothing older. */
+  /** There are no older messages. */
   reachedStart: boolean
 }
 
 // ---- Signals
 
-/** Told at once and stored nowhere, such as a call that rings. It stands until its end. */
+/** A short-lived event for another user, such as an incoming call. Active until it is ended or expires. */
 export interface Signal<Data = unknown, EndData = unknown> {
   ID: string
   kind: string
-  /** User ids. */
+  /** Chat accounts. */
   from: string
   to: string
-  /** Empty when the company server itself has sent it. */
+  /** Empty if the company server has sent the signal. */
   fromDevice: string
-  /** Only this device of the receiver gets it. */
+  /** If set, only this device of the receiver gets the signal. */
   toDevice?: string
   data: Data
-  /** When its time runs out: milliseconds by the service's clock. */
+  /** When the signal expires: ms since 1970 by the service's clock. */
   until: number
-  /** Who has ended it before that, and what they said. */
+  /** Set if somebody has ended the signal before it expired. */
   end?: { by: string; device: string; data: EndData }
 }
 
 export interface NewSignal<Data = unknown> {
-  /** Sent again with the same one it stays one signal. */
+  /** Signals with the same id count as one. */
   ID?: string
   to: string
   toDevice?: string
   kind: string
   data: Data
-  /** Milliseconds, ten minutes at the most. */
+  /** In ms, up to ten minutes. */
   lasts: number
 }
 
@@ -180,100 +177,103 @@ export interface NewSignal<Data = unknown> {
 /** A file that is uploaded when its message is sent. */
 export interface LocalFile {
   file: File
-  /** Shows it on this phone. In the message it stands wherever the address of the stored file will. */
+  /** Object URL from which the phone shows the file until it is uploaded. */
   url: string
-  /** Settles once the file is allowed to go. */
+  /** The upload begins when this is resolved. */
   after?: Promise<unknown>
 }
 
-/** How files of messages reach the company's storage. */
+/** Connects the client with the company's file storage. */
 export interface ChatPlugins {
-  /** Stores a file and gives its complete address, which ends in the file's true extension. */
+  /** Uploads a file and returns its complete address. */
   uploadFile?: (file: File, message: Pick<ChatMessage, 'ID'>) => Promise<string>
 }
 
 export interface ChatClient {
   // Session
   registerPlugin(plugins: ChatPlugins): void
-  /** Waits for a line instead of failing. Again on the same client: with a new signature. */
+  /** Waits for a connection. Call it again to set a new signature. */
   login(account: { userID: string; userSig: string }): Promise<Answer>
-  /** Always settles. */
+  /** Never rejects. */
   logout(): Promise<Answer>
-  /** Releases handlers and connection. What is still under way is refused. Safe to call twice. */
+  /** Removes all listeners, disconnects and rejects open requests. May be called twice. */
   destroy(): void
-  /** Milliseconds since the epoch by the clock that stamps the messages. The phone's own may be wrong. */
+  /** Ms since 1970 by the service's clock. The phone's clock may be wrong. */
   now(): number
   on<Name extends EventName>(name: Name, handler: EventHandler<Name>): void
   off<Name extends EventName>(name: Name, handler: EventHandler<Name>): void
 
   // Conversations
-  /** Pinned first, then newest. Answers from memory: cheap after every page change. */
+  /** Pinned conversations first, then the newest. Reads from memory, so it may be called often. */
   getConversationList(): Promise<Answer<{ conversationList: Conversation[] }>>
-  /** One conversation with fresh profiles, also one that has no message yet. */
+  /** Returns a conversation with current profiles, even if it has no messages. */
   getConversation(conversationID: string): Promise<Answer<{ conversation: Conversation }>>
   pinConversation(conversationID: string, isPinned: boolean): Promise<Answer>
-  /** Takes it off the list until its next message. The messages stay. */
+  /** Hides the conversation until its next message. Its messages are kept. */
   deleteConversation(conversationID: string): Promise<Answer>
   markRead(conversationID: string): Promise<Answer>
 
   // Messages
-  /** The newest page without `nextReqMessageID`, else the page before. 50 messages unless `count` says less. */
+  /**
+   * Returns the newest messages or, with `nextReqMessageID`, the page of older ones. `count` is at most 50, the
+   * default.
+   */
   getMessageList(page: {
     conversationID: string
     nextReqMessageID?: string
     count?: number
   }): Promise<Answer<MessagePage>>
   createTextMessage(message: NewMessage<{ text: string }>): ChatMessage<'TIMTextElem'>
-  /** A text that mentions people, or everyone with `TYPES.EVERYONE`. */
+  /** Creates a text that mentions people. If a group's owner sends it, `TYPES.EVERYONE` mentions all members. */
   createMentionMessage(
     message: NewMessage<{ text: string; atUserList: string[] }>,
   ): ChatMessage<'TIMTextElem'>
   /** The recording is uploaded when the message is sent. */
   createAudioMessage(message: NewMessage<{ file: Recording }>): ChatMessage<'TIMSoundElem'>
   /**
-   * With a `file`, the `data` names that by `url`, an object URL, wherever the address of the stored file shall
-   * stand: it is uploaded when the message is sent, and until then the phone shows it by that URL. Files that
-   * shall arrive in their order wait `after` one another.
+   * With a `file`, `data` contains its object URL until the file is uploaded. To send several files in order, set
+   * `after`.
    */
   createCustomMessage(
     message: NewMessage<CustomMessagePayload> & { file?: LocalFile },
   ): ChatMessage<'TIMCustomElem'>
-  /** The same content for another receiver. */
   createForwardMessage(message: NewMessage<ChatMessage>): ChatMessage
-  /** Several messages as one history. */
   createMergedMessage(
     message: NewMessage<Omit<MergedHistoryPayload, 'messageList'> & { messageList: ChatMessage[] }>,
   ): ChatMessage<'TIMRelayElem'>
-  /** Resolves when the service has accepted the message, which then carries its time and sequence. */
+  /** Resolves when the service has accepted the message, with its time and sequence number. */
   sendMessage<Message extends ChatMessage>(message: Message): Promise<Answer<{ message: Message }>>
-  /** By its sender, or by the group's owner. */
+  /** Only the sender and the group's owner may recall a message, within 24 hours. */
   recallMessage(message: ChatMessage): Promise<Answer<{ message: ChatMessage }>>
-  /** For oneself only. */
+  /** Deletes messages for the current user only. */
   deleteMessages(messages: ChatMessage[]): Promise<Answer>
-  /** Stores the message's changed payload for everyone. */
+  /** Replaces the message's payload for everyone. */
   modifyMessage(message: ChatMessage): Promise<Answer<{ message: ChatMessage }>>
-  /** Changes single fields in the `data` of a custom message. The others stay, whoever changes them meanwhile. */
+  /**
+   * Changes single fields in the `data` of a custom message. The others stay, even if somebody else changes them at
+   * the same time.
+   */
   changeData(
     message: Pick<ChatMessage, 'ID'>,
     fields: Record<string, unknown>,
   ): Promise<Answer<{ message: ChatMessage<'TIMCustomElem'> }>>
 
   // Signals
-  /** This phone, for signals that only it shall get. The same until the app ends. */
+  /** Id of this phone, for signals that no other device should get. Changes when the app is restarted. */
   readonly device: string
   sendSignal<Data>(signal: NewSignal<Data>): Promise<Answer<Signal<Data>>>
-  /** Ends it on both sides. The first end holds. */
+  /** Ends a signal for both sides. Only the first end counts. */
   endSignal(ID: string, data?: unknown): Promise<Answer<Signal>>
-  /** What others have signalled and nobody has ended. */
-  standingSignals(): Signal[]
+  /** Signals from others that have not ended. */
+  activeSignals(): Signal[]
 
   // People
   getUserProfiles(userIDList: string[]): Promise<Answer<UserProfile[]>>
   getFriendList(): Promise<Answer<Friend[]>>
-  /** Those of the ids that are friends. */
+  /** Returns only those users who are friends. */
   getFriendProfiles(userIDList: string[]): Promise<Answer<Friend[]>>
   updateFriend(friend: { userID: string; remark: string }): Promise<Answer>
-  /** Sends an application. Is the other side waiting for the same, both are friends at once. */
+  /** Sends a friend request. If the other side has already sent one, both become friends at once. */
   addFriend(application: {
     to: string
     wording?: string
@@ -281,7 +281,7 @@ export interface ChatClient {
     groupName?: string
     source?: string
   }): Promise<Answer>
-  /** Ends the friendship on both sides. */
+  /** Ends the friendships for both sides. */
   deleteFriends(userIDList: string[]): Promise<Answer>
   checkFriend(question: {
     userIDList: string[]
@@ -297,17 +297,16 @@ export interface ChatClient {
   deleteFriendGroup(group: { name: string }): Promise<Answer>
   addToFriendGroup(group: FriendGroup): Promise<Answer>
   removeFromFriendGroup(group: FriendGroup): Promise<Answer>
-  /** User ids. */
+  /** Chat accounts. */
   getBlacklist(): Promise<Answer<string[]>>
-  /** Ends the friendship, and the blocked can't write to the user any more. */
+  /** Also ends the friendships. Blocked people can't write to the user. */
   addToBlacklist(userIDList: string[]): Promise<Answer>
   removeFromBlacklist(userIDList: string[]): Promise<Answer>
 
   // Groups
-  /** The groups that the user belongs to. */
   getGroupList(): Promise<Answer<{ groupList: Group[] }>>
   getGroup(groupID: string): Promise<Answer<{ group: Group }>>
-  /** The creator is owner and member. */
+  /** The creator becomes the owner and a member. */
   createGroup(group: {
     name: string
     groupID?: string
@@ -316,13 +315,13 @@ export interface ChatClient {
     introduction?: string
     memberList?: { userID: string }[]
   }): Promise<Answer<{ group: Group }>>
-  /** Members may change the name; introduction, notice and picture are the owner's. */
+  /** Members may change the name. Everything else is up to the owner. */
   updateGroup(
     group: { groupID: string } & Partial<
       Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification'>
     >,
   ): Promise<Answer<{ group: Group }>>
-  /** In the order in which they joined. */
+  /** The owner first, then the others in the order in which they joined. */
   getGroupMemberList(list: {
     groupID: string
     count?: number
@@ -333,7 +332,7 @@ export interface ChatClient {
     userIDList: string[]
   }): Promise<Answer<{ successUserIDList: string[]; group: Group }>>
   removeGroupMembers(members: { groupID: string; userIDList: string[] }): Promise<Answer>
-  /** The name in the group, of oneself unless `userID` says another's. */
+  /** Sets a member's name in the group. Without `userID`, the user's own. */
   setNameCard(card: { groupID: string; nameCard: string; userID?: string }): Promise<Answer>
   changeGroupOwner(owner: { groupID: string; newOwnerID: string }): Promise<Answer<{ group: Group }>>
   quitGroup(groupID: string): Promise<Answer>
@@ -341,7 +340,6 @@ export interface ChatClient {
   setRemindType(remind: { groupID: string; messageRemindType: RemindType }): Promise<Answer<{ group: Group }>>
 }
 
-/** Where the app gets its chat client from. */
 export interface ChatService {
   create(options: { SDKAppID: string | number }): ChatClient
 }

@@ -4,70 +4,70 @@ import { fromStored, toStored, type StoredFile } from '@/platform/storedFile'
 import type { ChatMessage, LocalFile } from './types'
 import { uploads } from './uploads'
 
-const held = new Map<string, LocalFile>()
+const unsentFiles = new Map<string, LocalFile>()
 
-/** Bytes. Larger files are lost with the end of the app. */
-const largestKept = 10 * 1024 * 1024
+/** In bytes. Larger files are lost when the app is closed. */
+const maxStoredSize = 10 * 1024 * 1024
 
 let store: UseStore | undefined
-let last: Promise<unknown> = Promise.resolve()
+let latestAccess: Promise<unknown> = Promise.resolve()
 /**
- * The files on the phone, by the `ID` of their message. A browser may refuse to keep any. One after the other: what is
- * dropped may still be on its way there.
+ * Runs `use` with the database of unsent files, which are stored by the `ID` of their message. Returns undefined if
+ * the browser refuses. Calls run one after the other, so that a file isn't deleted before it is stored.
  */
-async function onPhone<Result>(use: (store: UseStore) => Promise<Result>) {
+async function withStore<Result>(use: (store: UseStore) => Promise<Result>) {
   if (!('indexedDB' in globalThis)) return
-  const result = last.then(() => use((store ??= createStore('chat', 'unsentFiles'))))
-  last = result.catch(error => console.error('unsent file', error))
+  const result = latestAccess.then(() => use((store ??= createStore('chat', 'unsentFiles'))))
+  latestAccess = result.catch(error => console.error('unsent file', error))
   return result.catch(() => undefined)
 }
 
 export function storeUnsentFile(ID: string, { file, url, after }: LocalFile) {
-  held.set(ID, { file, url, after })
-  if (file.size <= largestKept)
-    void onPhone(async store => set(ID, { file: await toStored(file), url }, store))
+  unsentFiles.set(ID, { file, url, after })
+  if (file.size <= maxStoredSize)
+    void withStore(async store => set(ID, { file: await toStored(file), url }, store))
 }
 
-export const unsentFile = (ID: string) => held.get(ID)
+export const unsentFile = (ID: string) => unsentFiles.get(ID)
 
 export function deleteUnsentFile(ID: string) {
-  const unsent = held.get(ID)
+  const unsent = unsentFiles.get(ID)
   if (!unsent) return
-  held.delete(ID)
+  unsentFiles.delete(ID)
   URL.revokeObjectURL(unsent.url.split('#')[0])
-  void onPhone(store => del(ID, store))
+  void withStore(store => del(ID, store))
 }
 
-/** The session ends. The phone keeps the files of messages that still wait there for their user. */
+/** Called at the end of the session. Keeps the files of messages that the user can still send later. */
 export function releaseUnsentFiles() {
-  held.clear()
-  for (const { stop } of uploads.values()) stop()
-  void onPhone(async store => {
+  unsentFiles.clear()
+  for (const { cancel } of uploads.values()) cancel()
+  void withStore(async store => {
     for (const ID of await keys<string>(store)) if (!isInUserData(ID)) await del(ID, store)
   })
 }
 
-/** What shows a file on this phone, in a payload as JSON. Each start of the app gives it another one. */
-const localAddress = /blob:[^"\\]*[\da-f-]{36}[^"\\]*/g
+/** Matches object URLs in JSON. They are only valid until the app is closed. */
+const objectUrl = /blob:[^"\\]*[\da-f-]{36}[^"\\]*/g
 
-/** The message with another address in place of the one that shows the file on this phone. */
+/** Replaces the object URL in a message by `address`. */
 export const withAddress = <Message extends ChatMessage>(message: Message, address: string) =>
   ({
     ...message,
-    payload: JSON.parse(JSON.stringify(message.payload).replace(localAddress, address)),
+    payload: JSON.parse(JSON.stringify(message.payload).replace(objectUrl, address)),
   }) as Message
 
-/** Tells of a file that only this phone has, also when it is lost. */
+/** Whether a message contains a file that has not been uploaded. The file itself may be lost. */
 export const hasLocalFile = ({ type, payload }: ChatMessage) =>
-  type !== 'TIMTextElem' && JSON.stringify(payload).search(localAddress) >= 0
+  type !== 'TIMTextElem' && JSON.stringify(payload).search(objectUrl) >= 0
 
-/** After a restart of the app the former address shows nothing: the message gets a new one. */
+/** Gives the message a new object URL, since the old one is invalid after a restart of the app. */
 export async function withStoredFile(message: ChatMessage) {
-  const kept = await onPhone(store => get<{ file: StoredFile | File; url: string }>(message.ID, store))
-  if (!kept) return message
-  const file = fromStored(kept.file)
-  const [, ending] = /(#.*)?$/.exec(kept.url)!
+  const stored = await withStore(store => get<{ file: StoredFile | File; url: string }>(message.ID, store))
+  if (!stored) return message
+  const file = fromStored(stored.file)
+  const [, ending] = /(#.*)?$/.exec(stored.url)!
   const url = URL.createObjectURL(file) + (ending ?? '')
-  held.set(message.ID, { file, url })
+  unsentFiles.set(message.ID, { file, url })
   return withAddress(message, url)
 }

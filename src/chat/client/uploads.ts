@@ -5,21 +5,21 @@ import type { ChatMessage } from './types'
 interface Upload {
   /** From 0 to 1. */
   part: number
-  stop: () => void
+  cancel: () => void
 }
 
-/** Files of messages on their way, by the `ID` of the message. */
+/** Current uploads, by the `ID` of the message. */
 export const uploads = shallowReactive(new Map<string, Upload>())
 
-/** Without the notice that uploads have elsewhere: the message itself shows that it is on its way. */
+/** Uploads the file of a message. The progress is shown in the message, not over the page. */
 export async function uploadFile(file: File, { ID }: Pick<ChatMessage, 'ID'>) {
-  const { uploadFile: storeFile } = await import('@/app/files/upload')
-  const stopping = new AbortController()
-  const stop = () => stopping.abort()
-  const onProgress = (part: number) => uploads.set(ID, { part, stop })
+  const { uploadFile: upload } = await import('@/app/files/upload')
+  const controller = new AbortController()
+  const cancel = () => controller.abort()
+  const onProgress = (part: number) => uploads.set(ID, { part, cancel })
   onProgress(0)
   try {
-    return completeAddress(await storeFile(file, { flag: 1019, onProgress, signal: stopping.signal }))
+    return completeAddress(await upload(file, { flag: 1019, onProgress, signal: controller.signal }))
   } finally {
     uploads.delete(ID)
   }

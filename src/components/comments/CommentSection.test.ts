@@ -15,7 +15,7 @@ const person = {
   content: '收到',
 }
 
-it('hands a comment over once until it is stored, and keeps what the word check refuses', async () => {
+it('sends a comment only once at a time, and keeps a text that the word check refuses', async () => {
   let stored = () => {}
   const onMsgSend = vi.fn(() => new Promise<void>(resolve => (stored = resolve)))
   const comments = mount(CommentSection, {
@@ -43,7 +43,7 @@ it('hands a comment over once until it is stored, and keeps what the word check 
   expect(onMsgSend).toHaveBeenCalledTimes(2)
 })
 
-it('sends a text that was changed after a lost answer as the same comment, and one begun anew as another', async () => {
+it('resends a changed text after a lost response as the same comment, but a new text as another one', async () => {
   const marks: string[] = []
   vi.stubGlobal('fetch', (_: string, { headers }: { headers: Record<string, string> }) => {
     marks.push(headers['Idempotency-Key'].split(';')[0])
@@ -61,7 +61,7 @@ it('sends a text that was changed after a lost answer as the same comment, and o
   expect(marks.map(mark => marks.indexOf(mark))).toEqual([0, 0, 2])
 })
 
-it('keeps files that could not be stored for another try', async () => {
+it('keeps files for another try if they could not be sent', async () => {
   const onMsgSend = vi.fn()
   const comments = mount(CommentSection, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
   const file = { uid: 1, name: 'a.txt', url: 'files/a.txt', type: 'txt' }
@@ -76,7 +76,7 @@ it('keeps files that could not be stored for another try', async () => {
   expect(onMsgSend).toHaveBeenCalledTimes(2)
 })
 
-it('tells how much too long a comment is, and sends none such', async () => {
+it('shows by how much a comment is too long, and does not send it', async () => {
   const onMsgSend = vi.fn()
   const comments = mount(CommentSection, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
   await comments.get('input').setValue('长'.repeat(2012))
@@ -86,7 +86,7 @@ it('tells how much too long a comment is, and sends none such', async () => {
   expect(onMsgSend).not.toHaveBeenCalled()
 })
 
-it('sends as a comment of its own what answered one that is gone', async () => {
+it('sends a reply as a comment if the answered one was deleted', async () => {
   const onMsgSend = vi.fn()
   const reply = { ...person, id: '2', commentator: '1' }
   const comment = { ...person, id: '1', commentator: '1', commentDetailInfo: [reply] }
@@ -104,7 +104,7 @@ it('sends as a comment of its own what answered one that is gone', async () => {
   expect(onMsgSend.mock.calls.map(([{ parentId }]) => parentId)).toEqual(['2', ''])
 })
 
-it('draws thousands of comments only as their reader gets to them', async () => {
+it('renders long lists of comments in steps', async () => {
   let reachEnd = () => {}
   class Observer {
     constructor(tell: (entries: { isIntersecting: boolean }[]) => void) {

@@ -7,7 +7,7 @@ import RecordComments from './RecordComments.vue'
 
 vi.mock('@/api/comments')
 
-it('shows the comments as they were asked for last, whichever answer comes last', async () => {
+it('shows the result of the latest request, even if an older one is answered later', async () => {
   const answers: ((ids: string[]) => void)[] = []
   vi.mocked(getCommentList).mockImplementation(
     () =>

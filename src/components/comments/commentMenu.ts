@@ -1,7 +1,7 @@
 import type { AttachmentItem } from '@/api/records/common'
 import { required } from '@/components/fields/rules'
 
-/** What to do with a comment: one's own can be deleted, others can be complained about. */
+/** "删除" is offered for comments that the user may delete, the other actions for all others. */
 export const popoverActions = [
   { text: '投诉', key: 'complaint' },
   { text: '举报', key: 'report' },

@@ -6,7 +6,7 @@ import Confirm from './Confirm.vue'
 
 vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {} }))
 
-it('runs the operation once at a time, and stays until its owner closes it', async () => {
+it('runs the operation once at a time, and stays open until the parent closes it', async () => {
   let finish = () => {}
   const confirmMethod = vi.fn(() => new Promise<void>(resolve => (finish = resolve)))
   const dialog = mount(Confirm, { props: { confirmMethod, params: 'order-1' } })
@@ -29,7 +29,7 @@ it('runs the operation once at a time, and stays until its owner closes it', asy
 it.each([
   [undefined, 1],
   ['理由', undefined],
-])('closes when the server refuses, but keeps a written line: %s', async (text, closed) => {
+])('closes after a refusal by the server, unless there is a text field: %s', async (text, closed) => {
   const confirmMethod = () => Promise.resolve(refusalListener()?.())
   const dialog = mount(Confirm, { props: { confirmMethod, text } })
   dialog.vm.showView()

@@ -50,7 +50,7 @@ it.each([
   expect(authorize.text().includes('您已禁止麦克风权限,如需要使用请设置！')).toBe(runs === 0)
 })
 
-it('leads to the settings after a position that could not be read', async () => {
+it('opens the settings if the position could not be read', async () => {
   const authorize = prompt()
   authorize.vm.tellRefusal('LOCATION')
   await authorize.vm.$nextTick()
@@ -60,7 +60,7 @@ it('leads to the settings after a position that could not be read', async () => 
   expect(authorize.text()).toBe('')
 })
 
-it('forgets an answer that no longer holds, and retries once before it leads to the settings', async () => {
+it('removes an outdated answer, and retries once before it refers to the settings', async () => {
   localSave('permission', { CAMERA: 1, LOCATION: 1 })
   const retry = vi.fn()
   retryIfDenied('CAMERA', new DOMException('', 'AbortError'), retry)

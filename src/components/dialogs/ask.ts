@@ -1,52 +1,55 @@
 import { showOverlay } from '@/app/navigation/overlay'
 import Question from './Question.vue'
 
-interface Words {
+interface DialogTexts {
   title?: string
   yes?: string
-  /** Empty when there is nothing to decide. */
+  /** Text of the button to cancel. An empty text hides the button. */
   no?: string
-  /** Marks what can't be taken back. */
+  /** Makes the button to confirm red. */
   danger?: boolean
 }
 
-/** Yields the last answer once the dialog is gone; what still runs when the user closes it counts too. */
-const open = <Answer>(words: object, run: (text: string) => Promise<Answer | undefined>) =>
+/** Returns the result of the last `run` after the dialog has closed, also if the user closes it during `run`. */
+const openDialog = <Answer>(props: object, run: (text: string) => Promise<Answer | undefined>) =>
   new Promise<Answer | undefined>(resolve => {
-    let last: Promise<Answer | undefined> | undefined
+    let latestRun: Promise<Answer | undefined> | undefined
     showOverlay(Question, {
-      ...words,
+      ...props,
       async run(text: string) {
-        last = run(text).catch(error => void console.error(error))
-        return (await last) !== undefined
+        latestRun = run(text).catch(error => void console.error(error))
+        return (await latestRun) !== undefined
       },
-      onVnodeUnmounted: () => void Promise.resolve(last).then(resolve),
+      onVnodeUnmounted: () => void Promise.resolve(latestRun).then(resolve),
     })
   })
 
 /**
- * Asks the user before something is done, and with `run` does it: the dialog shows that it is under way, and stays
- * open when `run` yields nothing. True when the user agreed and it went well. The back action answers no.
+ * Asks the user for a confirmation. With `run`, the dialog shows the progress of the operation. It stays open if `run`
+ * returns nothing, unless the server has refused the request. Returns whether the user agreed and the operation
+ * succeeded. Going back cancels.
  *
  *     if (await ask('确定领取吗？', { run: () => collecting(customerId) })) void list.reload()
  */
 export const ask = async (
   content: string,
-  { run = () => true, ...words }: Words & { run?: () => unknown } = {},
-) => (await open({ content, yes: '确定', ...words }, async () => ((await run()) ? true : undefined))) ?? false
+  { run = () => true, ...words }: DialogTexts & { run?: () => unknown } = {},
+) =>
+  (await openDialog({ content, yes: '确定', ...words }, async () => ((await run()) ? true : undefined))) ??
+  false
 
-/** Asks for one line of text; nothing when the user cancels. With `run` as above, which gets the text. */
+/** Asks for a line of text. `undefined` if the user cancels. The dialog stays open if `run` returns nothing. */
 export const askText = (
   title: string,
   start = '',
   {
     run = () => true,
     ...words
-  }: Words & {
+  }: DialogTexts & {
     placeholder?: string
     maxlength?: number
     run?: (text: string) => unknown
-    /** Hears each change of the text, for those who keep it after a cancel. */
+    /** Called with each change, for callers that keep the text after a cancel. */
     onTyped?: (text: string) => void
   } = {},
-) => open({ title, start, ...words }, async text => ((await run(text)) ? text : undefined))
+) => openDialog({ title, start, ...words }, async text => ((await run(text)) ? text : undefined))

@@ -1,7 +1,7 @@
 import { showOverlay } from '@/app/navigation/overlay'
 import OptionQuestion from './OptionQuestion.vue'
 
-/** Lets the user choose one of a few texts from a sheet; nothing when they close it. `danger` stands in red. */
+/** Lets the user choose one of a few texts from a sheet. `undefined` if they close it. `danger` is shown in red. */
 export const chooseOption = <Option extends string>(
   options: readonly Option[],
   { title, danger }: { title?: string; danger?: Option } = {},

@@ -2,10 +2,10 @@ import type { SystemPermission } from '@/platform/permission'
 import { localGet, localSave } from '@/platform/storage'
 
 export interface PermissionTips {
-  /** The name under which the answer is stored. */
+  /** Name under which the user's answer to the permission request is stored. */
   key: string
   title: string
-  /** Why the app asks, shown while the system does. */
+  /** Says what the permission is for. Shown while the phone asks for it. */
   tips: string
   permission: SystemPermission[]
 }
@@ -64,7 +64,7 @@ export const permissionAnswers = () => localGet<Record<string, number>>('permiss
 export const storePermissionAnswer = (key: PermissionKey, answer: number) =>
   localSave('permission', { ...permissionAnswers(), [permissionTips[key].key]: answer })
 
-/** Browsers name the error, positions carry code 1, the shells say it in words. */
+/** Browsers set the error's name, geolocation errors have code 1, and native errors only have a message. */
 export const isPermissionDenied = (failure: unknown) => {
   const {
     name = '',

@@ -6,26 +6,26 @@ import { isPermissionDenied, permissionAnswers, permissionTips, type PermissionK
 
 type Prompt = InstanceType<typeof PermissionPrompt>
 
-/** Has the prompt stand over the page for as long as it has something to ask or to tell. */
-const open = (use: (prompt: Prompt) => unknown) =>
+/** Shows the prompt over the page until it is closed. */
+const showPrompt = (use: (prompt: Prompt) => unknown) =>
   void showOverlay(PermissionPrompt, {
     onVnodeMounted: ({ component }: VNode) => queueMicrotask(() => void use(component!.exposed as Prompt)),
   })
 
-/** `PermissionPrompt` for those who have no component to put it into: does something once it is allowed. */
+/** Runs an operation as soon as it is allowed. For code without a `PermissionPrompt`. */
 export const withPermission = (key: PermissionKey, run: () => void) =>
-  open(prompt => prompt.showView(key, run))
+  showPrompt(prompt => prompt.showView(key, run))
 
-/** Says that the position could not be read, and where to allow it. */
-export const showLocationDenied = () => open(prompt => prompt.tellRefusal('LOCATION'))
+/** Shows that the app may not read the position, with a button to the settings. */
+export const showLocationDenied = () => showPrompt(prompt => prompt.tellRefusal('LOCATION'))
 
-const patience = 30_000
+const retryInterval = 30_000
 const retries = new Map<PermissionKey, number>()
 
 /**
- * For a device operation that failed although the prompt let it through: when the user has taken the
- * permission back, forgets the stored answer and retries once. If that is refused too, the system's settings forbid
- * it, and the user reads so. Other failures and a cancel change nothing.
+ * For operations that fail although the permission was granted. If the user has revoked it, the stored answer is
+ * removed and the operation is retried once. If that fails too, a dialog refers to the phone's settings. Other errors
+ * are ignored.
  */
 export function retryIfDenied(key: PermissionKey, failure: unknown, retry: () => void) {
   if (!isPermissionDenied(failure)) return
@@ -33,7 +33,8 @@ export function retryIfDenied(key: PermissionKey, failure: unknown, retry: () =>
   delete answers[permissionTips[key].key]
   localSave('permission', answers)
   const now = Date.now()
-  if (now - (retries.get(key) ?? -Infinity) < patience) return open(prompt => prompt.tellRefusal(key))
+  if (now - (retries.get(key) ?? -Infinity) < retryInterval)
+    return showPrompt(prompt => prompt.tellRefusal(key))
   retries.set(key, now)
   retry()
 }

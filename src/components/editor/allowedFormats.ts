@@ -1,4 +1,4 @@
-/** The formats of the app's texts: shown wherever they are read, and kept by the editors. */
+/** Formats that are allowed in texts, both where they are shown and in the editors. */
 export const inlineTags = ['sub', 'sup', 'small', 'mark', 'kbd', 'ins', 'q']
 export const sectionTags = ['figure', 'figcaption', 'dl', 'dt', 'dd']
 
@@ -13,11 +13,11 @@ export const allowedTags = [
 export const allowedAttributes =
   'alt colspan controls height href poster rowspan src start style title width'.split(' ')
 
-/** Looks that stay inside the text. Nothing here moves an element out of its place or loads a file. */
+/** Styles that can't move an element out of the text or load a file. */
 export const allowedStyles =
   /^(color|background-color|font(-.+)?|text-(align|decoration.*|indent)|line-height|letter-spacing|vertical-align|white-space|(max-|min-)?(width|height)|(margin|padding|border)(-.+)?|list-style-type|box-sizing)$/
 
-/** Older pages and mails tell looks by attributes. */
+/** CSS properties that replace outdated HTML attributes. */
 export const stylesOfAttributes: Record<string, string> = {
   align: 'text-align',
   valign: 'vertical-align',

@@ -8,8 +8,8 @@ import { toWebAddress } from './webAddress'
 
 vi.mock('@/components/dialogs/ask')
 
-/** The text after it was opened in an editor and saved without a change. */
-function saved(html: string) {
+/** Returns the text after it was opened in an editor and saved without changes. */
+function saveUnchanged(html: string) {
   const editor = new Editor({ extensions: editorExtensions })
   editor.commands.setContent(sanitizeHtml(html))
   const text = htmlOfEditor(editor)
@@ -17,7 +17,7 @@ function saved(html: string) {
   return text
 }
 
-const written = [
+const sample = [
   '<h2 style="text-align: center;">年度<u>总结</u></h2>',
   '<p style="background-color: rgb(255, 216, 0); color: red;">面积 120 m<sup>2</sup>，H<sub>2</sub>O，<mark>重点</mark><small>注</small><kbd>Ctrl</kbd></p>',
   '<p><strong>粗</strong><em>斜</em><s>删</s><code>码</code><span style="font-size: 20px; letter-spacing: 2px;">大</span></p>',
@@ -32,8 +32,8 @@ const written = [
   '<video src="https://files.example/a.mp4" controls=""></video><audio src="https://files.example/a.mp3" controls=""></audio>',
 ].join('')
 
-/** Without the order of attributes and looks. */
-function plain(html: string) {
+/** Ignores the order of attributes and styles. */
+function normalize(html: string) {
   const page = document.createElement('div')
   page.innerHTML = html
   for (const element of page.querySelectorAll<HTMLElement>('*')) {
@@ -46,17 +46,19 @@ function plain(html: string) {
   return page.innerHTML.replaceAll('><', '>\n<')
 }
 
-it('gives a text with all formats back as it was', () => {
-  expect(plain(sanitizeHtml(written))).toBe(plain(written))
-  expect(plain(saved(written))).toBe(plain(written))
-  expect(plain(withoutEmptyParagraphs(saved(`<p></p>${written}<p><br></p>`)))).toBe(plain(written))
+it('keeps a text with all formats unchanged', () => {
+  expect(normalize(sanitizeHtml(sample))).toBe(normalize(sample))
+  expect(normalize(saveUnchanged(sample))).toBe(normalize(sample))
+  expect(normalize(withoutEmptyParagraphs(saveUnchanged(`<p></p>${sample}<p><br></p>`)))).toBe(
+    normalize(sample),
+  )
 })
 
 it.each([
   ['<p align="right"><font color="red" face="楷体">红</font></p>', /text-align: right.*color: red.*楷体/],
   ['<table><tr><td bgcolor="yellow">1</td></tr></table>', /<td style="background-color: yellow/],
   ['<p><a href="www.example.cn">x</a></p>', /href="https:\/\/www.example.cn"/],
-])('brings %s into the form of today', (html, today) => expect(saved(html)).toMatch(today))
+])('converts old HTML: %s', (html, today) => expect(saveUnchanged(html)).toMatch(today))
 
 it.each([
   ['www.example.cn', 'https://www.example.cn'],
@@ -68,4 +70,4 @@ it.each([
   ['example', undefined],
   ['javascript:alert(1)', undefined],
   ['https://', undefined],
-])('%s stands for %s', (typed, address) => expect(toWebAddress(typed)).toBe(address))
+])('completes "%s" to %s', (typed, address) => expect(toWebAddress(typed)).toBe(address))

@@ -9,9 +9,9 @@ import { inlineTags, sectionTags } from './allowedFormats'
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     formats: {
-      /** Moves list entries a level, other paragraphs by two letters. */
+      /** Changes the level of list items, or indents paragraphs by two characters. */
       indent: (step: 1 | -1) => ReturnType
-      /** Takes colours and other looks from letters and their paragraphs. */
+      /** Removes colours and other styles from the selected text and its paragraphs. */
       clearFormats: () => ReturnType
     }
   }
@@ -22,20 +22,20 @@ const otherBlocks = [
   ...['blockquote', 'bulletList', 'orderedList', 'listItem', 'codeBlock', 'horizontalRule', 'section'],
   ...['table', 'tableRow', 'tableCell', 'tableHeader', 'image', 'inlineImage', 'video', 'audio'],
 ]
-const deepest = 8
-const steps = ({ style }: HTMLElement) =>
+const maxIndent = 8
+const indentOf = ({ style }: HTMLElement) =>
   /^\d+(\.\d+)?em$/.test(style.paddingLeft) ? Math.round(parseFloat(style.paddingLeft) / 2) : 0
 
-/** These looks become marks of the letters. */
-const ofMarks = ['font-weight', 'font-style', 'text-decoration', 'text-decoration-line']
+/** The editor stores these styles as bold, italic, underlined or struck text. */
+const markStyles = ['font-weight', 'font-style', 'text-decoration', 'text-decoration-line']
 
-/** The looks of an element that no format of its own keeps. They come back as they were. */
-const look = (...formats: string[]): Attribute => ({
+/** Keeps the styles of an element, except those for which the editor has its own format. */
+const keepStyles = (...formats: string[]): Attribute => ({
   default: null,
   parseHTML(element) {
     const { style } = element.cloneNode() as HTMLElement
-    for (const name of [...ofMarks, ...formats]) style.removeProperty(name)
-    if (formats.includes('text-align') && steps(element)) style.removeProperty('padding-left')
+    for (const name of [...markStyles, ...formats]) style.removeProperty(name)
+    if (formats.includes('text-align') && indentOf(element)) style.removeProperty('padding-left')
     return style.cssText || null
   },
   renderHTML: attributes => (attributes.look ? { style: attributes.look } : {}),
@@ -44,18 +44,20 @@ const look = (...formats: string[]): Attribute => ({
 const Formats = Extension.create({
   name: 'formats',
   addGlobalAttributes: () => [
-    { types: paragraphs, attributes: { look: look('text-align') } },
-    { types: otherBlocks, attributes: { look: look() } },
+    { types: paragraphs, attributes: { look: keepStyles('text-align') } },
+    { types: otherBlocks, attributes: { look: keepStyles() } },
     {
       types: ['textStyle'],
-      attributes: { look: look('color', 'background-color', 'font-family', 'font-size', 'line-height') },
+      attributes: {
+        look: keepStyles('color', 'background-color', 'font-family', 'font-size', 'line-height'),
+      },
     },
     {
       types: paragraphs,
       attributes: {
         indent: {
           default: 0,
-          parseHTML: steps,
+          parseHTML: indentOf,
           renderHTML: ({ indent }) => (indent ? { style: `padding-left: ${indent * 2}em` } : {}),
         },
       },
@@ -68,8 +70,10 @@ const Formats = Extension.create({
         if (editor.isActive('listItem'))
           return step > 0 ? commands.sinkListItem('listItem') : commands.liftListItem('listItem')
         const type = editor.isActive('heading') ? 'heading' : 'paragraph'
-        const now = Number(editor.getAttributes(type).indent) || 0
-        return commands.updateAttributes(type, { indent: Math.min(Math.max(now + step, 0), deepest) })
+        const currentIndent = Number(editor.getAttributes(type).indent) || 0
+        return commands.updateAttributes(type, {
+          indent: Math.min(Math.max(currentIndent + step, 0), maxIndent),
+        })
       },
     clearFormats:
       () =>
@@ -90,7 +94,7 @@ const inline = inlineTags.map(tag =>
   }),
 )
 
-/** A part of the text that has looks of its own, or is a list of terms or a picture with its title. */
+/** A block with styles of its own, a list of terms, or a picture with its caption. */
 const Section = Node.create({
   name: 'section',
   group: 'block',
@@ -107,7 +111,7 @@ const Picture = Image.configure({
   resize: { enabled: true, alwaysPreserveAspectRatio: true },
 })
 
-/** Among words a picture stays in their line. */
+/** Pictures inside a paragraph stay in their line. */
 const InlinePicture = Picture.extend({
   name: 'inlineImage',
   priority: 1001,
@@ -129,14 +133,14 @@ const player = (tag: 'video' | 'audio') =>
     renderHTML: ({ HTMLAttributes }) => [tag, mergeAttributes(HTMLAttributes, { controls: '' })],
   })
 
-/** What the editor holds, without the empty line that it puts behind a last table or quote. */
+/** Returns the text without the empty line that the editor adds after a table or quote at the end. */
 export function htmlOfEditor(editor: Editor) {
   const html = editor.getHTML()
-  // Phones of 2022 know no look-behind, and would not load the editor.
+  // No lookbehind: phones of 2022 don't support it and wouldn't load the editor.
   return html.endsWith('</p><p></p>') ? html : html.replace(/<p><\/p>$/, '')
 }
 
-/** All that the app's texts can hold, the same in each editor. */
+/** All formats that texts can have. Both editors use them. */
 export const editorExtensions = [
   StarterKit.configure({ link: { openOnClick: false, defaultProtocol: 'https' } }),
   TextStyleKit.configure({ textStyle: false }),

@@ -1,4 +1,3 @@
-/** What the panels of the editor offer. */
 export const fontSizes = [12, 14, 16, 20, 24, 28, 30, 35, 42]
 
 export const headings = [
@@ -16,7 +15,7 @@ export const fontFamilies = ['仿宋', '宋体', '楷体', '黑体', 'Ink Free',
 export const fontColors = ['#000000', '#666666', '#FF0000', '#FFFF00', '#0000FF']
 export const backgroundColors = ['#FFD800', '#EE82EE', '#00FFFF', '#FF5E5E']
 
-/** A word between two "#" is filled in for each reader of a mail. */
+/** Placeholders that the user can insert into a text, such as "#电话#". */
 export const placeholders = [
   { title: '添加微信号', word: '微信号' },
   { title: '添加微信二维码', word: '二维码' },

@@ -8,7 +8,7 @@ it.each([
   ['`**注意：**请看`，2 ** 3 ** 4', '<p><code>**注意：**请看</code>，2 ** 3 ** 4</p>'],
   ['- [ ] 待办\n- [x] 完成', '<ul>\n<li>☐ 待办</li>\n<li>☑ 完成</li>\n</ul>'],
   ['一行\n又一行', '<p>一行<br>又一行</p>'],
-])('reads %s', async (text, html) => {
+])('converts %s', async (text, html) => {
   const { blocksOf, htmlOf } = await loadMarkdownParser()
   expect(blocksOf(text).map(htmlOf).join('').trim()).toBe(html)
 })

@@ -1,7 +1,7 @@
 import type { Token, TokenizerExtension } from 'marked'
 import { yieldIfNeeded } from '@/app/timing'
 
-/** Between Chinese characters without blanks the common rules leave the stars of "**注意：**请看" as they are. */
+/** Bold text between Chinese characters without spaces. By the standard rules, "**注意：**请看" would keep its asterisks. */
 const strong: TokenizerExtension = {
   name: 'strong',
   level: 'inline',
@@ -15,7 +15,7 @@ const strong: TokenizerExtension = {
 async function load() {
   const { Lexer, Marked } = await import('marked')
   const { block, inline } = Lexer.rules
-  // The first use of all its rules at once would hold up a slow phone for 0.2 s.
+  // Compiling all regular expressions at once would freeze a slow phone for 0.2 s.
   for (const rule of [block.gfm, inline.breaks].flatMap(rules => Object.values(rules))) {
     await yieldIfNeeded()
     '文'.search(rule)
@@ -24,18 +24,17 @@ async function load() {
     gfm: true,
     breaks: true,
     extensions: [strong],
-    // Boxes to tick are no part of shown texts: the sign still says what is done.
+    // Checkboxes aren't allowed in texts, so a character shows the state.
     renderer: { checkbox: ({ checked }) => (checked ? '☑ ' : '☐ ') },
   })
   return {
-    /** The paragraphs, lists … of a text. */
     blocksOf: (text: string) => marked.lexer(text),
     htmlOf: (block: Token) => marked.parser([block]),
   }
 }
 
 let loading: ReturnType<typeof load> | undefined
-/** What reads markdown. It comes with the first text that needs it; after a failure the next one asks again. */
+/** Loads the markdown parser when the first text needs it. After a failure, the next text tries again. */
 export const loadMarkdownParser = () =>
   (loading ??= load().catch(error => {
     loading = undefined

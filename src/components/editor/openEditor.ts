@@ -1,15 +1,14 @@
 import { openForAnswer } from '@/app/navigation/pageStack'
 
 interface Options {
-  /** Offers templates; the record limits which. */
+  /** Offers templates, filtered by this object. */
   templateParams?: object
-  /** Keeps empty paragraphs too. */
   keepEmptyParagraphs?: boolean
-  /** How a field opens it, to get the text also after a reload. */
+  /** Opens the page. Inputs pass the function of `usePageAnswer`, which gets the text even after a reload. */
   open?: typeof openForAnswer<string>
 }
 
-/** Opens the editor with a text. Yields the written HTML, or nothing when the user left without saving. */
+/** Opens the editor with a text. Returns the new HTML, or `undefined` if the user leaves without saving. */
 export function openEditor(
   html: string | null | undefined,
   { templateParams, keepEmptyParagraphs, open = openForAnswer }: Options = {},
@@ -21,7 +20,7 @@ export function openEditor(
   })
 }
 
-/** The same, with the editor for reports: tables, quotes, code, media, templates. */
+/** Like `openEditor`, but with tables, quotes, code, media and templates, as for reports. */
 export function openReportEditor(
   html: string | null | undefined,
   { open = openForAnswer }: Pick<Options, 'open'> = {},

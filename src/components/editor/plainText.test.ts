@@ -10,6 +10,6 @@ it.each([
   ['第一行<br>第二行\n&lt;b&gt;', '第一行 第二行 <b>'],
   ['<p><br></p><style>p { color: red }</style>', ''],
   [null, ''],
-])('reads %s as "%s"', (html, text) => {
+])('converts %s to "%s"', (html, text) => {
   expect(plainText(html)).toBe(text)
 })

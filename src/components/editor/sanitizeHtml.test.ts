@@ -35,7 +35,7 @@ it.each([
   '<table background="javascript:alert(1)"><tr><td>x</td></tr></table>',
   '<<script>alert(1)//<</script>',
   '<template><img src=x onerror=alert(1)></template>',
-])('no script gets through: %s', html => {
+])('removes scripts: %s', html => {
   const page = document.createElement('div')
   page.innerHTML = sanitizeHtml(html)
   const elements = [...page.querySelectorAll('*')]
@@ -47,7 +47,7 @@ it.each([
   expect(attributes.filter(({ value }) => /script:|expression|data:text/i.test(value))).toEqual([])
 })
 
-it('lets a mail keep its style sheets and classes, and no script', () => {
+it('keeps the style sheets and classes of a mail, but no scripts', () => {
   const text = sanitizeMail(
     '<style>p { top: 0 }</style><p class="a" onclick="alert(1)">x</p><script>alert(1)</script>',
   )!
@@ -64,7 +64,7 @@ it.each([
   ['<p style="border-image: var(--none, u\\72l(//x)); color: red">x</p>', '<p style="color: red;">x</p>'],
   ['<p style="margin-top: -900px">x</p>', '<p>x</p>'],
   ['<p class="van-overlay" id="app">x</p>', '<p>x</p>'],
-])('the text stays in its place: %s', (html, clean) => expect(sanitizeHtml(html)).toBe(clean))
+])('removes styles that affect the page: %s', (html, clean) => expect(sanitizeHtml(html)).toBe(clean))
 
 it.each([
   '<h1>标题</h1><p style="text-align: center;"><strong>粗</strong><em>斜</em><u>下</u><s>删</s></p>',
@@ -73,7 +73,7 @@ it.each([
   '<img src="https://files.example/a.png" alt="图" width="120">',
   '<pre><code class="language-css">a {}</code></pre>',
   '<ol start="3"><li>三</li></ol>',
-])('keeps what people write: %s', html => {
+])('keeps common formats: %s', html => {
   const plain = (text: string) => text.replaceAll(/\s+|;(?=")/g, '')
   expect(plain(sanitizeHtml(html))).toBe(plain(html))
 })
@@ -88,7 +88,7 @@ it.each([
   ],
   ['<video poster="https://evil.example/x" src="/files/1.mp4"></video>', 'https://evil.example/x', undefined],
   ['<img src="/files/1.png">', '', undefined],
-])('loads nothing from elsewhere: %s', (html, text, address) => {
+])('replaces external media with links: %s', (html, text, address) => {
   const area = document.createElement('div')
   area.innerHTML = html
   linkExternalMedia(area)
@@ -97,7 +97,7 @@ it.each([
   expect(area.querySelectorAll('img')).toHaveLength(text ? 0 : 1)
 })
 
-it('shows what lies elsewhere after a tap', () => {
+it('shows external media after a tap', () => {
   const foreign = '<p><img src="https://evil.example/?read=1"></p><video poster="//evil.example/x"></video>'
   const own = '<img src="http://server/files/b96568939d2131fabf1ebc8a2310313f_10x10.png"><img src="/a.png">'
   const area = document.createElement('div')
@@ -109,7 +109,7 @@ it('shows what lies elsewhere after a tap', () => {
   expect(area.innerHTML).toBe(foreign + own)
 })
 
-it('finds stored pictures, whatever the address of the server was for their writer', () => {
+it('loads stored pictures from the current address of the server', () => {
   const signedIn = useSignedIn()
   signedIn.setBase({ ...signedIn.base, urlPrefix: 'http://here' } as SessionRecord)
   const picture = (host: string) => `<img src="${host}/files/b96568939d2131fabf1ebc8a2310313f_10x10.png">`

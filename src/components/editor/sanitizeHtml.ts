@@ -10,9 +10,9 @@ const purify = DOMPurify(window)
 
 purify.addHook('beforeSanitizeAttributes', node => {
   if (!(node instanceof HTMLElement)) return
-  for (const [name, look] of Object.entries(stylesOfAttributes)) {
+  for (const [name, property] of Object.entries(stylesOfAttributes)) {
     const value = node.getAttribute(name)
-    if (value && !node.style.getPropertyValue(look)) node.style.setProperty(look, value)
+    if (value && !node.style.getPropertyValue(property)) node.style.setProperty(property, value)
   }
 })
 
@@ -24,17 +24,17 @@ purify.addHook('afterSanitizeAttributes', node => {
     if (!allowedStyles.test(name) || mayLoadUrl(value) || /expression|^-|\s-\d/i.test(value))
       node.style.removeProperty(name)
   }
-  // What the browser did not understand goes too.
+  // This also removes styles that the browser didn't understand.
   if (node.style.cssText) node.setAttribute('style', node.style.cssText)
   else node.removeAttribute('style')
   if (node.tagName === 'A') {
-    // Typed without "https://", it would lead into the app itself.
+    // Without "https://", the link would lead to a page of the app.
     const address = node.getAttribute('href') ?? ''
     if (/^www\./i.test(address)) node.setAttribute('href', toWebAddress(address) ?? '')
     node.setAttribute('target', '_blank')
     node.setAttribute('rel', 'noopener noreferrer')
   }
-  // Whoever wrote the text may reach the server under another address.
+  // Loads stored files from the server's current address, since the author may have used another.
   for (const name of ['src', 'poster']) {
     const url = node.getAttribute(name)
     if (url && isStoredFile(url)) node.setAttribute(name, fileAddress({ url }))
@@ -42,7 +42,7 @@ purify.addHook('afterSanitizeAttributes', node => {
   if (node.tagName === 'VIDEO' || node.tagName === 'AUDIO') node.setAttribute('controls', '')
 })
 
-// A class of the app would bring its looks; the one that names a programming language is harmless.
+// CSS classes are removed, since the app has styles for them. Only the language of code blocks is kept.
 purify.addHook('uponSanitizeAttribute', (_node, attribute) => {
   if (attribute.attrName === 'class') attribute.forceKeepAttr = /^language-[\w-]+$/.test(attribute.attrValue)
 })
@@ -54,54 +54,57 @@ const settings = {
   ALLOW_ARIA_ATTR: false,
 }
 
-/** So many tags and rules hold up a slow phone for 2 s. */
-const mostMarks = 20_000
+/** This many tags and CSS rules freeze a slow phone for 2 s. */
+const maxTags = 20_000
 
-/** The words alone of a text with more marks than that; nothing for all others. To parse it would take seconds. */
+/** Returns HTML with more than `maxTags` as plain text, since parsing it would take seconds. Otherwise `undefined`. */
 export function plainTextIfTooComplex(html: string) {
-  if (html.split(/[<{]/, mostMarks + 1).length <= mostMarks) return
-  const words = document.createElement('div')
-  words.style.whiteSpace = 'pre-line'
-  words.textContent = textOfHtml(html)
-  return words
+  if (html.split(/[<{]/, maxTags + 1).length <= maxTags) return
+  const element = document.createElement('div')
+  element.style.whiteSpace = 'pre-line'
+  element.textContent = textOfHtml(html)
+  return element
 }
 
-/** HTML written by others, with what can do harm taken out. */
+/** Removes everything harmful from HTML that others have written. */
 export const sanitizeHtml = (html: string) => purify.sanitize(html, settings)
 
-/** The same, ready to be put on the page. */
+/** Like `sanitizeHtml`, but returns DOM nodes. */
 export const sanitizeToFragment = (html: string) =>
   purify.sanitize(html, { ...settings, RETURN_DOM_FRAGMENT: true })
 
-/** The same for a mail, with its classes and style sheets: for a shadow root, where they reach nothing else. */
+/**
+ * Like `sanitizeToFragment`, but keeps classes and style sheets. Only for a shadow root, where they don't affect the
+ * app.
+ */
 export const sanitizeMail = (html: string) =>
   purify.sanitize(html, {
     ...settings,
     ALLOWED_TAGS: [...allowedTags, 'style'],
     ALLOWED_ATTR: [...allowedAttributes, 'class'],
-    // A style sheet at the beginning would be left out with the page's head.
+    // Otherwise a style sheet at the beginning would be removed with the page's head.
     FORCE_BODY: true,
     RETURN_DOM_FRAGMENT: true,
   })
 
-/** The addresses from which a picture or a film would load, as far as they belong to other servers. */
-const foreignLinks = (element: Element) =>
+/** Returns links to the files that a picture or video would load from other servers. */
+const externalLinks = (element: Element) =>
   ['src', 'poster'].flatMap(name => {
     const address = element.getAttribute(name) ?? ''
     const link = document.createElement('a')
     link.href = address
-    // On phones the app itself stands under another address than the server.
+    // On phones, the app has another origin than the server.
     const isOwn = link.origin === location.origin || link.href.startsWith(`${sessionUrlPrefix()}/`)
     return link.protocol.startsWith('http') && !isOwn && !isStoredFile(address) ? link : []
   })
 
 /**
- * Puts links in the place of pictures and films from elsewhere. An answer may rest on what others wrote: by the
- * address of a picture it could tell them what it says, without a tap.
+ * Replaces pictures and videos from other servers with links. A text that the AI has read could make the AI write its
+ * answer into a picture's address: loading that picture would send the answer to the text's author.
  */
 export function linkExternalMedia(area: ParentNode) {
   for (const element of area.querySelectorAll('[src], [poster]')) {
-    const [link] = foreignLinks(element)
+    const [link] = externalLinks(element)
     if (!link) continue
     link.textContent = element.getAttribute('alt') || link.href
     link.target = '_blank'
@@ -113,13 +116,13 @@ export function linkExternalMedia(area: ParentNode) {
 const mediaNames: Record<string, string> = { IMG: '图片', VIDEO: '视频', AUDIO: '音频' }
 
 /**
- * Shows pictures and films from elsewhere after a tap, all of them at once: their writer could learn from that server
- * who reads the text, and when.
+ * Hides pictures and videos from other servers until a tap on one of them shows all. Otherwise the author could find
+ * out who reads the text, and when.
  */
 export function blockExternalMedia(...areas: ParentNode[]) {
   const media = areas.flatMap(area => [...area.querySelectorAll('img, video, audio')])
-  const held = media.flatMap(element => {
-    if (![element, ...element.children].some(part => foreignLinks(part).length)) return []
+  const blocked = media.flatMap(element => {
+    if (![element, ...element.children].some(part => externalLinks(part).length)) return []
     const button = document.createElement('button')
     button.type = 'button'
     button.className = 'held'
@@ -127,10 +130,10 @@ export function blockExternalMedia(...areas: ParentNode[]) {
     element.replaceWith(button)
     return { button, element }
   })
-  function show(event: Event) {
-    // The text may stand in a button that opens the editor.
+  function showMedia(event: Event) {
+    // The text may be inside a button that opens the editor.
     event.stopPropagation()
-    for (const { button, element } of held) button.replaceWith(element)
+    for (const { button, element } of blocked) button.replaceWith(element)
   }
-  for (const { button } of held) button.addEventListener('click', show)
+  for (const { button } of blocked) button.addEventListener('click', showMedia)
 }

@@ -1,5 +1,5 @@
-/** Rules for elements, alone or for some screens, and animations. Fonts, imports and what is new may load something. */
-const keptRules: number[] = [
+/** Allowed CSS rules, such as media queries and animations. Others might load files. */
+const allowedRules: number[] = [
   CSSRule.STYLE_RULE,
   CSSRule.MEDIA_RULE,
   CSSRule.SUPPORTS_RULE,
@@ -8,21 +8,24 @@ const keptRules: number[] = [
 ]
 
 /**
- * Whether a value may name an address. Where a browser keeps one as it was written, such as those with variables, a
- * "\" can hide the name of a function, and the parts of a shorthand have no value of their own.
+ * Whether a CSS value may contain a URL. A "\" can hide the word "url", and an empty value may come from a shorthand
+ * with a variable.
  */
 export const mayLoadUrl = (value: string) =>
   !value || /(url|src|image|image-set|cross-fade|var|env|attr|if)\(|\\/i.test(value)
 
-/** These compare each element with all beside it or in it: a short mail could hold up its reader for a minute. */
+/**
+ * These selectors compare each element with all its siblings or descendants. A short mail could freeze the app for a
+ * minute.
+ */
 const slowSelector = /(^| )[+~] |:has\(/
 
 type Rules = Pick<CSSStyleSheet, 'cssRules' | 'deleteRule'>
 
-function clean(rules: Rules) {
+function sanitizeRules(rules: Rules) {
   for (let index = rules.cssRules.length - 1; index >= 0; index--) {
     const rule = rules.cssRules[index] as CSSRule & Partial<CSSStyleRule>
-    if (!keptRules.includes(rule.type) || slowSelector.test(rule.selectorText ?? '')) {
+    if (!allowedRules.includes(rule.type) || slowSelector.test(rule.selectorText ?? '')) {
       rules.deleteRule(index)
       continue
     }
@@ -30,17 +33,17 @@ function clean(rules: Rules) {
       if (name.startsWith('--') || mayLoadUrl(rule.style!.getPropertyValue(name)))
         rule.style!.removeProperty(name)
     }
-    if (rule.cssRules) clean(rule as Rules)
+    if (rule.cssRules) sanitizeRules(rule as Rules)
   }
 }
 
-/** A style sheet that loads nothing, as the browser reads it. */
+/** Returns the style sheet without anything that could load a file or freeze the app. */
 export function sanitizeStyles(text: string) {
   const style = document.createElement('style')
   style.textContent = text
-  // In a document that no window shows nothing loads yet.
+  // Documents without a window don't load anything.
   document.implementation.createHTMLDocument('').head.append(style)
   if (!style.sheet) return ''
-  clean(style.sheet)
+  sanitizeRules(style.sheet)
   return Array.from(style.sheet.cssRules, ({ cssText }) => cssText).join('\n')
 }

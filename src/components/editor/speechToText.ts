@@ -3,7 +3,7 @@ import { hideLoading, showLoading, sysToast } from '@/app/toasts'
 import { serverConfig } from '@/platform/settings'
 import type { Recording } from '@/platform/recorder'
 
-/** The words of a recording; nothing when it could not be understood. */
+/** Returns the text of a recording, or `undefined` if the recognition failed. */
 export async function speechToText({ file }: Recording) {
   void showLoading('语音识别中')
   try {

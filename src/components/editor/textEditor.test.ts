@@ -10,7 +10,7 @@ it.each([
   ['<p></p><p><br></p>', ''],
   ['<video src="a.mp4"></video>', undefined],
   ['', ''],
-])('%s is kept as %s', (html, kept = html) => expect(withoutEmptyParagraphs(html)).toBe(kept))
+])('saves %s as %s', (html, kept = html) => expect(withoutEmptyParagraphs(html)).toBe(kept))
 
 it.each([
   ['<p>  </p><p><br></p>', false],
@@ -28,9 +28,9 @@ it.each([
     '<img src="data:image/png;base64,AA"><img src="https://a.example/b.png">',
     '<img src="https://a.example/b.png">',
   ],
-  // From this editor.
+  // Copied from this editor.
   [
     '<p data-pm-slice="1 1 []"><span style="font-size: 20px;">大</span></p>',
     '<p><span style="font-size: 20px;">大</span></p>',
   ],
-])('%s is pasted as %s', (html, pasted) => expect(cleanPastedHtml(html)).toBe(pasted))
+])('pastes %s as %s', (html, pasted) => expect(cleanPastedHtml(html)).toBe(pasted))

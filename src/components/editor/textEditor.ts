@@ -13,8 +13,8 @@ import type { MediaKind } from './chooseMediaAddresses'
 import './textEditor.css'
 
 /**
- * Puts media in place of what is selected, or behind it. The cursor then stands behind them: what is typed
- * next must not replace them.
+ * Inserts media after the selection, or replaces selected media. The cursor is then placed behind the media, so that
+ * typing doesn't replace them.
  */
 export function insertMedia(
   editor: Editor,
@@ -32,43 +32,39 @@ export function insertMedia(
   })
 }
 
-/** What an editor begins with. A record: texts by themselves stand in the page's address. */
+/** The initial text. An object, since page props that are plain texts become part of the page's address. */
 export interface InitialText {
   html?: string | null
 }
 
-interface Writing {
+interface Draft {
   html: string
   changed: boolean
 }
 
-/**
- * For a page that writes a text for its opener: the editor with that text, and the way back with the written
- * one.
- */
+/** Creates the editor of a page that was opened to write a text. `save` returns the text to the opener. */
 export function useTextEditor(text?: InitialText, { onFocus = () => {} } = {}) {
-  const given = text?.html ?? ''
-  const { restored, persist } = usePageState<Writing>('text')
-  const name = JSON.stringify(['text', given, useOpener()])
-  const { restored: stored } = useStoredDraft<Writing>(name, () => (writing.changed ? writing : undefined))
-  let writing: Writing = restored ?? stored ?? { html: given, changed: false }
-  persist(writing)
-  useConfirmLeave(() => writing.changed)
+  const initialHtml = text?.html ?? ''
+  const { restored, persist } = usePageState<Draft>('text')
+  const name = JSON.stringify(['text', initialHtml, useOpener()])
+  const { restored: storedDraft } = useStoredDraft<Draft>(name, () => (draft.changed ? draft : undefined))
+  let draft: Draft = restored ?? storedDraft ?? { html: initialHtml, changed: false }
+  persist(draft)
+  useConfirmLeave(() => draft.changed)
 
   const editor = useEditor({
-    content: sanitizeHtml(writing.html),
+    content: sanitizeHtml(draft.html),
     editorProps: {
       attributes: { class: 'rich-text', 'aria-label': '正文' },
       transformPastedHTML: cleanPastedHtml,
     },
     extensions: [...editorExtensions, Placeholder.configure({ placeholder: '请输入...' }), ShownSelection],
     onUpdate({ editor }) {
-      writing = { html: editor.getHTML(), changed: true }
-      persist(writing)
+      draft = { html: editor.getHTML(), changed: true }
+      persist(draft)
     },
     onFocus,
   })
-  /** Begins anew with a template. */
   async function replaceText(html: string) {
     if (editor.value?.isEmpty || (await ask('模板将覆盖现有内容，是否继续？')))
       editor.value?.commands.setContent(sanitizeHtml(html), { emitUpdate: true })
@@ -79,8 +75,8 @@ export function useTextEditor(text?: InitialText, { onFocus = () => {} } = {}) {
 const parse = (html: string) => new DOMParser().parseFromString(html, 'text/html').body
 
 /**
- * What was copied elsewhere takes on the looks of this text: no fonts, and no white letters of a dark page.
- * Pictures come along by their address; inside the text they would make it too long to be stored.
+ * Removes fonts, colours and sizes from text that was copied elsewhere, such as white text of a dark page. Pictures
+ * are only kept if they have a URL: embedded ones would make the text too long to be saved.
  */
 export function cleanPastedHtml(html: string) {
   const page = parse(sanitizeHtml(html))
@@ -94,16 +90,13 @@ export function cleanPastedHtml(html: string) {
 
 const media = 'img, video, audio'
 
-/** The same text, but the empty one when it shows nothing: blanks alone are no content. */
+/** Returns an empty text if the HTML shows nothing but white space. */
 export function emptyIfBlank(html: string) {
   const page = parse(html)
   return page.textContent?.trim() || page.querySelector(`${media}, table, hr`) ? html : ''
 }
 
-/**
- * The text as it is kept: without empty paragraphs, and the empty text when neither words nor media are
- * left.
- */
+/** Returns the text without empty paragraphs, or an empty text if there are neither words nor media. */
 export function withoutEmptyParagraphs(html: string) {
   const page = parse(html)
   if (!page.textContent?.trim() && !page.querySelector(media)) return ''

@@ -1,7 +1,7 @@
 import { toast } from '@/app/toasts'
 import { askText } from '@/components/dialogs/ask'
 
-/** What a user typed as an address of the web, of a mail or a phone, made complete; nothing when it is none. */
+/** Adds "https://" or "mailto:" to an address that the user has typed. `undefined` if it isn't valid. */
 export function toWebAddress(text: string) {
   const typed = text.trim()
   if (/^(mailto:\S+@\S+|tel:[\d+*#-]+)$/i.test(typed)) return typed
@@ -16,7 +16,7 @@ export function toWebAddress(text: string) {
   }
 }
 
-/** Asks for an address until it is one. The empty text takes it away; nothing when the user cancels. */
+/** Asks for an address until it is valid or empty. `undefined` if the user cancels. */
 export async function askAddress(title: string, current = '') {
   const completed = (text: string) => (text === current ? text : toWebAddress(text))
   const text = await askText(title, current, {

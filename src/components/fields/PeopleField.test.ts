@@ -11,7 +11,7 @@ vi.mock('@/api/people')
 vi.mock('@/app/toasts')
 vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {} }))
 vi.mock('@/chat/remarkNames', () => ({ useRemarkNames: () => ref(new Map([['CG-ben', '老本']])) }))
-// Without a screen, every line is drawn.
+// Renders all rows, since the test has no layout.
 vi.mock('virtua/vue', async () => {
   const { defineComponent, h } = await import('vue')
   const VList = defineComponent({
@@ -61,7 +61,7 @@ function open(props: {
   return { field, tap, lines, value }
 }
 
-it('gives the people of ticked departments, each once, and keeps who has left the company', async () => {
+it('returns each person of ticked departments once, and keeps people who have left the company', async () => {
   const { field, tap, value } = open({
     modelValue: ['gone', 'friend', 'cat'],
     multiple: true,
@@ -78,7 +78,7 @@ it('gives the people of ticked departments, each once, and keeps who has left th
   field.unmount()
 })
 
-it('takes one person with a tap, found also by the name that the user gave them', async () => {
+it('chooses one person with a tap, and finds people by their remark', async () => {
   const { field, tap, lines, value } = open({ modelValue: 'ann' })
   await field.get('.van-field__label').trigger('click')
   await tap('门店')
@@ -95,7 +95,7 @@ it('takes one person with a tap, found also by the name that the user gave them'
   field.unmount()
 })
 
-it('stays shut when it is disabled', async () => {
+it('does not open if it is disabled', async () => {
   const { field, tap } = open({ modelValue: 'ann', disabled: true })
   await tap('安')
   await field.get('.van-field__label').trigger('click')

@@ -3,7 +3,7 @@ import { mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import PeriodInput from './PeriodInput.vue'
 
-it('shows the period as it is stored, or shorter', () => {
+it('shows the period in its stored format, or in a shorter one', () => {
   const period = { startTime: '2025-03-05 08:00:00', endTime: '' }
   const textOf = (props: object) => mount(PeriodInput, { props: { modelValue: period, ...props } }).text()
   expect(textOf({})).toBe('2025-03-05 08:00:00-结束时间')

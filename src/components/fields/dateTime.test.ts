@@ -11,7 +11,7 @@ it.each([
   ['before the first', [2021, 1, 1, 0, 0], [2022, 3, 10, 9, 30], [3, 10, 22, 15, 30]],
   ['a day that the month lacks', [2023, 2, 31, 0, 0], [2023, 2, 28, 0, 0], [3, 12, 28, 24, 60]],
   ['a day alone', [2024, 1, 31], [2024, 1, 31], [3, 2, 31]],
-])('offers only moments within its limits: %s', (_, chosen, parts, lengths) => {
+])('offers only dates within the limits: %s', (_, chosen, parts, lengths) => {
   const wheels = pickerColumns(chosen, min, max)
   expect(wheels.parts).toEqual(parts)
   expect(wheels.columns.map(({ length }) => length)).toEqual(lengths)

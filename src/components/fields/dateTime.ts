@@ -1,10 +1,9 @@
 import { dateOf, dateFormats, type DateFormats } from '@/app/formatting/dates'
 
-/** Year, month, day and, with a time, hour and minute. */
+/** Year, month and day; with a time also hour and minute. */
 export type DateTimeParts = number[]
 export type DateTimeMode = 'date' | 'datetime'
 
-/** The name of a date text's shape, as `dateFormats` gives it. */
 export type DateTimeFormat = keyof DateFormats
 
 export const modeOfFormat = (format: DateTimeFormat): DateTimeMode =>
@@ -23,7 +22,7 @@ export const partsToTimestamp = ([year, month, day, hour = 0, minute = 0]: DateT
 
 export const dateTimeUnits = '年月日时分'
 
-/** The choices of each wheel between two moments, and the nearest possible choice to the given one. */
+/** Returns the options of each picker column between two timestamps, and the closest possible date to `chosen`. */
 export function pickerColumns(chosen: DateTimeParts, min: number, max: number) {
   const [lowest, highest] = [toDateTimeParts(min), toDateTimeParts(max)]
   const parts: DateTimeParts = []

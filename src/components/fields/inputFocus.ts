@@ -1,18 +1,19 @@
-/** The enter key of a phone's keyboard ends a field, not the form: the keyboard goes. */
+/** For the enter key: closes the phone's keyboard instead of submitting the form. */
 export function blurOnEnter(event: Event) {
   if (!(event.target instanceof HTMLInputElement)) return
   event.preventDefault()
   event.target.blur()
 }
 
-/** iPhones leave the keyboard open when a button is tapped: what follows a field when it ends would come too late. */
+/** Closes the keyboard. iPhones keep it open when a button is tapped: changes on `blur` would come too late. */
 export function blurFocusedInput() {
   if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
 }
 
 /**
- * Commits the word that an input method is still composing when something is tapped: `v-model` waits for its end, which
- * comes too late on iPhones. Search fields do so only for their own buttons: new results would replace the tapped one.
+ * Commits the word that an input method is still composing when the user taps something: `v-model` waits for the end
+ * of the composition, which comes too late on iPhones. For a search field, only taps on its own buttons count:
+ * otherwise new results would replace the tapped one.
  */
 export function commitCompositionOnTap() {
   const commit = ({ target }: Event) => {
@@ -25,8 +26,8 @@ export function commitCompositionOnTap() {
 }
 
 /**
- * For `mousedown` on rows that a search filters: the search waits while one is tapped. A field that loses the focus ends
- * its composition, and the rows change under the finger.
+ * For `mousedown` on search results. Keeps the focus: otherwise the input method would commit a half-typed word, and
+ * the results would change under the finger.
  */
 export function holdSearch(event: Event) {
   const field = document.activeElement as (Element & { composing?: boolean }) | null

@@ -12,7 +12,7 @@ it.each([
   expect(amountsOf({ startTime, endTime })).toEqual(amounts)
 })
 
-it('begins now unless a start is set', () => {
+it('begins now if no start is set', () => {
   const now = new Date(2025, 2, 5, 9, 30, 41).getTime()
   expect(periodOf(['', '', 1, '', ''], '', now)).toEqual({
     startTime: '2025-03-05 09:30:00',
@@ -27,6 +27,6 @@ it.each([
   ['2025-03-05 09:00:00', '2025-03-05 09:00:00', '开始时间大于结束时间'],
   ['2025-03-05 09:00:00', '2025-02-28 18:00:00', '开始时间大于结束时间'],
   ['2025-03-05 09:00:00', '', '请选择周期'],
-])('from %s to %s: "%s"', (startTime, endTime, problem) => {
+])('period from %s to %s: "%s"', (startTime, endTime, problem) => {
   expect(periodProblem({ startTime, endTime })).toBe(problem)
 })

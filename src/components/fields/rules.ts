@@ -2,7 +2,7 @@ import type { FieldRule } from 'vant'
 
 const trigger: FieldRule['trigger'] = ['onBlur', 'onChange']
 
-/** Blanks alone are no content. */
+/** White space alone is refused. */
 export const required = (message: string): FieldRule => ({
   required: true,
   message,
@@ -16,13 +16,13 @@ export const valid = (test: (text: string) => boolean, message: string): FieldRu
   trigger,
 })
 
-/** For choices that are stored as numbers: the text "12" is not the choice 12. */
+/** For options with numeric values: the text "12" is refused. */
 export const requiredNumber = (message: string): FieldRule => ({
   ...required(message),
   validator: value => typeof value === 'number',
 })
 
-/** For a line of a form whose value is what is wrong with it: the message shows once there is something. */
+/** For form fields whose value is an error message, or empty if there is no error. */
 export const noProblem: FieldRule[] = [
   { trigger: 'onChange', validator: (problem: string) => problem || true },
 ]

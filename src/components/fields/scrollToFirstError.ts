@@ -1,14 +1,17 @@
 import { nextTick, useTemplateRef } from 'vue'
 
-/** For the form, or the element around several, with `ref="form"`: brings the first field that is not right into sight. */
+/**
+ * Returns a function that scrolls to the first invalid field. It needs `ref="form"` on the form, or on an element
+ * around several forms.
+ */
 export function useScrollToFirstError() {
   const form = useTemplateRef<{ $el: HTMLElement } | HTMLElement>('form')
   return async function scrollToFirstError() {
     await nextTick()
-    const area = form.value && ('$el' in form.value ? form.value.$el : form.value)
-    const message = area?.querySelector('.van-field__error-message')
+    const formElement = form.value && ('$el' in form.value ? form.value.$el : form.value)
+    const message = formElement?.querySelector('.van-field__error-message')
     message?.closest('.van-field')?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
-    // Has screen readers announce it.
+    // Makes screen readers announce the message.
     message?.setAttribute('role', 'alert')
   }
 }

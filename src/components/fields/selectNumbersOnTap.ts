@@ -1,13 +1,13 @@
 /**
- * A number that the user has not typed is selected at the first tap: "25" typed before a 1 would become 251. It is done
- * with the click, since WebKit places the cursor after the focus.
+ * Selects a number at the first tap if the user hasn't typed it: typing 25 in front of a 1 would give 251. On `click`
+ * and not on `focus`, because WebKit places the cursor after the focus event.
  */
 export function selectNumbersOnTap() {
-  const known = new WeakMap<HTMLInputElement, string>()
-  const follow = ({ type, target }: Event) => {
+  const knownValues = new WeakMap<HTMLInputElement, string>()
+  const trackValue = ({ type, target }: Event) => {
     if (!(target instanceof HTMLInputElement && ['decimal', 'numeric'].includes(target.inputMode))) return
-    if (type === 'click' && known.get(target) !== target.value) target.select()
-    known.set(target, target.value)
+    if (type === 'click' && knownValues.get(target) !== target.value) target.select()
+    knownValues.set(target, target.value)
   }
-  for (const type of ['click', 'input', 'focusout']) document.addEventListener(type, follow)
+  for (const type of ['click', 'input', 'focusout']) document.addEventListener(type, trackValue)
 }

@@ -29,7 +29,7 @@ function open(options: TreeOptions<Node> = {}, data = company) {
     tree,
     item,
     tap: (key: string) => tree.handleCheckChange(item(key)),
-    /** Ticked keys, then half-ticked ones in brackets. */
+    /** Ticked keys, then partly ticked ones in brackets. */
     ticks: () =>
       [...tree.nodes(2).map(({ key }) => key), ...tree.nodes(1).map(({ key }) => `(${key})`)].join(' '),
     lines: () =>
@@ -69,7 +69,7 @@ describe('ticks', () => {
     expect(ticks()).toBe('')
   })
 
-  it('wait for their items, and outlive a change of the records', () => {
+  it('are applied when their items exist, and survive new records', () => {
     const tree = new Tree<Node>({ ...fields, showCheckbox: true })
     tree.setCheckedKeys(['ann'])
     tree.build(company)
@@ -78,7 +78,7 @@ describe('ticks', () => {
     expect(tree.nodes(2).map(({ key }) => key)).toEqual(['ann'])
   })
 
-  it('are those of one group only', () => {
+  it('belong to one group only', () => {
     const groups = [
       { id: 'g1', list: [{ id: 'ann' }, { id: 'ben' }] },
       { id: 'g2', list: [{ id: 'ann' }] },
@@ -90,7 +90,7 @@ describe('ticks', () => {
   })
 })
 
-it('chooses one at a time and marks the way to it', () => {
+it('chooses one item at a time and marks its parents', () => {
   const { tree, tap, ticks } = open()
   tap('ann')
   tap('cat')
@@ -100,15 +100,15 @@ it('chooses one at a time and marks the way to it', () => {
   expect(ticks()).toBe('')
 })
 
-it('lets only the last of each branch be chosen when asked to', () => {
+it('allows only items without children if `onlyRadioLeaf` is set', () => {
   const { tap, ticks } = open({ onlyRadioLeaf: true })
   expect(tap('sales')).toBe(false)
   tap('boss')
   expect(ticks()).toBe('boss')
 })
 
-describe('opening', () => {
-  it('shows the whole way to a key, and starts closed after a closing above', async () => {
+describe('expanding', () => {
+  it('expands all parents of a key, and collapses everything below a collapsed item', async () => {
     const { tree, item, lines } = open()
     tree.setExpandedKeys(['sales'])
     expect(lines()).toBe('company sales ann ben shop boss')
@@ -120,13 +120,13 @@ describe('opening', () => {
     expect(lines()).toBe('company sales shop boss')
   })
 
-  it('leads to what is chosen', () => {
+  it('shows the chosen item', () => {
     const { tree, lines } = open({ expandChecked: true })
     tree.setCheckedKeys('cat')
     expect(lines()).toBe('company sales shop cat dan boss')
   })
 
-  it('loads what is below, once, and asks again after a failure', async () => {
+  it('loads children once, and retries after a failure', async () => {
     const loadApi = vi
       .fn()
       .mockRejectedValueOnce(new Error('offline'))
@@ -148,7 +148,7 @@ describe('opening', () => {
   })
 })
 
-it('orders those beside each other by their sort value, with what is below them', () => {
+it('sorts siblings, and keeps children below their parents', () => {
   const { tree } = open({}, [
     { id: 'c', sort: 3, list: [{ id: 'c1' }] },
     { id: 'a', sort: 1 },
@@ -157,7 +157,7 @@ it('orders those beside each other by their sort value, with what is below them'
   expect(tree.datalist.map(({ key }) => key).join(' ')).toBe('a b c c1')
 })
 
-it('finds names at any depth, each with all that is below it, and leaves the other ticks', () => {
+it('finds names at any depth with everything below them, and keeps other ticks', () => {
   const { tree, tap } = open({ showCheckbox: true, defaultExpandAll: true }, [
     {
       id: 'head office',

@@ -5,7 +5,7 @@ export type CheckedStatus = typeof unticked | typeof partlyTicked | typeof ticke
 
 export type TreeKey = string | number
 
-/** What is chosen in a tree: a key, or with tick boxes a list of them. */
+/** The choice in a tree: a key or, with checkboxes, a list of keys. */
 export type TreeValue = TreeKey | readonly TreeKey[] | null | undefined
 
 export const keysOf = (value: TreeValue): TreeKey[] =>
@@ -13,18 +13,18 @@ export const keysOf = (value: TreeValue): TreeKey[] =>
 
 type FieldOf<Source extends object> = keyof Source & string
 
-/** What the tree view makes of a record, and hands to its callers to read. */
+/** An item of the tree view, created from a record. Callers may only read it. */
 export interface TreeItem<Source extends object = object> {
-  /** The record's value; with groups, preceded by the key of the group's root. */
+  /** The record's key. If each root is a separate group (`isGroupMode`), the root's key comes first: "sales_ann". */
   key: TreeKey
   originalKey: TreeKey
   groupRootKey: TreeKey | null
-  /** Nearest first. */
+  /** The nearest parent first. */
   parentKeys: TreeKey[]
   label: string
   append: string | null
   sort: number
-  /** Roots have 0. */
+  /** 0 for roots. */
   level: number
   isLeaf: boolean
   showArrow: boolean
@@ -39,13 +39,13 @@ export interface TreeItem<Source extends object = object> {
 
 export interface TreeLine<Source extends object> {
   item: TreeItem<Source>
-  /** How far it is indented. */
+  /** Indentation level in the list. */
   level: number
 }
 
 type Role = 'value' | 'label' | 'children' | 'disabled' | 'append' | 'leaf' | 'sort'
 
-/** Where a tree finds what it shows. Without names, in the fields of the organisation. */
+/** Names of the records' fields. Default: those of departments (`id`, `name` and `sysDeptInfo`). */
 export interface TreeFields<Source extends object> {
   valueField?: FieldOf<Source>
   labelField?: FieldOf<Source>
@@ -53,46 +53,49 @@ export interface TreeFields<Source extends object> {
 }
 
 export interface TreeOptions<Source extends object> extends TreeFields<Source> {
-  /** Field names in one object; they go before the single ones. */
+  /** All field names in one object, instead of the single options. */
   field?: Partial<Record<Role | 'key', FieldOf<Source>>>
   disabledField?: FieldOf<Source>
   appendField?: FieldOf<Source>
   leafField?: FieldOf<Source>
   sortField?: FieldOf<Source>
   isLeafFn?: (record: Source) => boolean
-  /** Decides whether a tapped item may be chosen, and tells the user why not. The tap then opens or closes it. */
+  /**
+   * Returns whether a tapped item may be chosen. If not, it tells the user why, and the tap expands or collapses the
+   * item.
+   */
   changeCallback?: (item: TreeItem<Source>) => boolean
-  /** Several choices instead of one. */
+  /** Allows several choices. */
   showCheckbox?: boolean
-  /** Ticks don't pass between parents and children. */
+  /** Ticking an item doesn't change its parents and children. */
   checkStrictly?: boolean
-  /** Ticks set by key reach disabled items. */
+  /** Disabled items can be ticked by key, but not with a tap. */
   checkedDisabled?: boolean
-  /** Ticked disabled items count in the answers. */
+  /** Whether `nodes` also returns disabled items. */
   includeDisabled?: boolean
-  /** Of a single choice: departments can't be chosen, only what has nothing below it. */
+  /** For a single choice: only items without children can be chosen. */
   onlyRadioLeaf?: boolean
-  /** Opens the way to what is chosen. */
+  /** Expands the chosen items and their parents. */
   expandChecked?: boolean
   defaultExpandAll?: boolean
   loadMode?: boolean
-  /** Yields what is below the item; undefined after a failure. */
+  /** Loads the children of an item. Returns `undefined` after a failure. */
   loadApi?: (item: TreeItem<Source>) => Promise<Source[] | null | undefined>
-  /** Loads even when there are children already. */
+  /** Loads children even if there are some already. */
   alwaysFirstLoad?: boolean
-  /** Each root is a group of its own: whoever stands in two groups is ticked in each by itself. */
+  /** Each root is a group of its own: a person in two groups has two independent checkboxes. */
   isGroupMode?: boolean
 }
 
 type Fields = Record<string, unknown>
 
-/** The rules of the tree view: what a tap or a given key does to the items. */
+/** The logic of the tree view: which items are ticked, expanded and visible. */
 export class Tree<Source extends object> {
-  /** Every item, directly followed by all that is below it. */
+  /** All items, each directly followed by everything below it. */
   datalist: TreeItem<Source>[] = []
-  /** The choice as recorded; a later build applies it again. A single choice is a list of one. */
+  /** The chosen keys, applied again after each `build`. A single choice is a list with one key. */
   checkedKeys: TreeKey[] = []
-  /** What was opened; the same. */
+  /** Applied again after each `build`. */
   readonly expandedKeys = new Set<TreeKey>()
   private roots: TreeItem<Source>[] = []
   private readonly datamap = new Map<TreeKey, TreeItem<Source>>()
@@ -113,7 +116,7 @@ export class Tree<Source extends object> {
     }
     this.datamap.clear()
     this.roots = this.createItems(records)
-    this.settle()
+    this.updateItems()
   }
 
   private createItems(records: readonly Source[], parent?: TreeItem<Source>): TreeItem<Source>[] {
@@ -162,13 +165,13 @@ export class Tree<Source extends object> {
       loading: false,
       checkedStatus: unticked,
       children: [],
-      // A copy: callers put it into their forms.
+      // A copy, because callers put it into their forms.
       originItem: { ...record },
     }
   }
 
-  /** Gives new items their place, their ticks and the way to them. */
-  private settle() {
+  /** Restores which items are ticked and expanded after they were created again. */
+  private updateItems() {
     this.datalist = flatten(this.roots)
     this.checkByKey(this.checkedKeys, true)
     if (!this.options.defaultExpandAll)
@@ -176,18 +179,18 @@ export class Tree<Source extends object> {
   }
 
   /**
-   * The lines to draw: items all of whose ancestors are open. A filter leaves the records it finds, each once
-   * and at the top level, with what is below them.
+   * Returns the visible rows: items whose parents are all expanded. With a filter, the matching records are at the
+   * top level, each only once, with their visible children.
    */
   shown(filter?: (record: Source) => boolean): TreeLine<Source>[] {
-    const found = new Map<TreeKey, TreeItem<Source>>()
+    const matches = new Map<TreeKey, TreeItem<Source>>()
     const search = (items: TreeItem<Source>[]) => {
       for (const item of items)
         if (!filter?.(item.originItem)) search(item.children)
-        else if (!found.has(item.key)) found.set(item.key, item)
+        else if (!matches.has(item.key)) matches.set(item.key, item)
     }
     if (filter) search(this.roots)
-    return (filter ? [...found.values()] : this.roots).flatMap(root =>
+    return (filter ? [...matches.values()] : this.roots).flatMap(root =>
       flatten([root], item => item.expand).map(item => ({ item, level: item.level - root.level })),
     )
   }
@@ -196,29 +199,27 @@ export class Tree<Source extends object> {
     return item.parentKeys.map(key => this.datamap.get(key)!)
   }
 
-  private withKeys(keys: Iterable<TreeKey>) {
-    const wanted = new Set(keys)
-    return wanted.size ? this.datalist.filter(item => wanted.has(item.key)) : []
+  private itemsWithKeys(keys: Iterable<TreeKey>) {
+    const keySet = new Set(keys)
+    return keySet.size ? this.datalist.filter(item => keySet.has(item.key)) : []
   }
-
-  // Ticks
 
   setCheckedKeys(keys: TreeKey | readonly TreeKey[], flag = true) {
-    const given = [keys].flat() as TreeKey[]
+    const changedKeys = [keys].flat() as TreeKey[]
     if (!this.options.showCheckbox) {
-      this.checkedKeys = flag ? given.slice(0, 1) : []
-      this.checkByKey(given.slice(0, 1), flag)
+      this.checkedKeys = flag ? changedKeys.slice(0, 1) : []
+      this.checkByKey(changedKeys.slice(0, 1), flag)
     } else if (flag) {
-      this.checkedKeys = [...new Set([...this.checkedKeys, ...given])]
+      this.checkedKeys = [...new Set([...this.checkedKeys, ...changedKeys])]
       this.checkByKey(this.checkedKeys, true)
     } else {
-      this.checkedKeys = this.checkedKeys.filter(key => !given.includes(key))
-      this.checkByKey(given, false)
+      this.checkedKeys = this.checkedKeys.filter(key => !changedKeys.includes(key))
+      this.checkByKey(changedKeys, false)
     }
-    if (flag && this.options.expandChecked) this.expandByKey(given, true)
+    if (flag && this.options.expandChecked) this.expandByKey(changedKeys, true)
   }
 
-  /** Leaves exactly these ticked. What is open stays so. */
+  /** Replaces the choice. Expanded items stay expanded. */
   replaceCheckedKeys(keys: readonly TreeKey[]) {
     for (const item of this.datalist) item.checkedStatus = unticked
     this.checkedKeys = [...keys]
@@ -226,7 +227,7 @@ export class Tree<Source extends object> {
   }
 
   private checkByKey(keys: readonly TreeKey[], flag: boolean) {
-    const items = this.withKeys(keys).filter(item => !item.disabled || this.options.checkedDisabled)
+    const items = this.itemsWithKeys(keys).filter(item => !item.disabled || this.options.checkedDisabled)
     if (this.options.showCheckbox) this.tick(items, flag ? ticked : unticked, true)
     else if (items.length && (items[0].isLeaf || !this.options.onlyRadioLeaf)) this.choose(items[0], flag)
   }
@@ -248,7 +249,7 @@ export class Tree<Source extends object> {
     this.updateParents([item])
   }
 
-  /** Each parent once, the lowest first: a department may have hundreds of ticked people. */
+  /** Updates each parent only once, the lowest first: a department may have hundreds of ticked people. */
   private updateParents(items: TreeItem<Source>[]) {
     const parents = [...new Set(items.flatMap(item => this.parentsOf(item)))]
     for (const parent of parents.sort((one, other) => other.level - one.level))
@@ -264,7 +265,7 @@ export class Tree<Source extends object> {
       : partlyTicked
   }
 
-  /** A tap on a tick box, a radio mark or a label. Yields whether it changed the choice. */
+  /** Handles a tap on an item. Returns whether the choice has changed. */
   handleCheckChange(item: TreeItem<Source>) {
     if (item.disabled) return false
     const flag = item.checkedStatus !== ticked
@@ -275,22 +276,22 @@ export class Tree<Source extends object> {
     }
     const status = flag ? ticked : unticked
     this.tick([item], status)
-    this.tickTwins(item, status)
+    this.tickDuplicates(item, status)
     if (this.options.expandChecked && !this.options.checkStrictly)
       for (const one of [item, ...flatten(item.children)])
         one.expand = one.children.length > 0 && one.showArrow
-    // What is ticked and not in the tree, such as someone who has left the company, stays ticked.
-    const unknown = this.checkedKeys.filter(key => !this.datamap.has(key))
-    this.checkedKeys = [...new Set([...unknown, ...this.nodes(ticked).map(({ key }) => key)])]
+    // Keys that aren't in the tree stay ticked, such as people who have left the company.
+    const missingKeys = this.checkedKeys.filter(key => !this.datamap.has(key))
+    this.checkedKeys = [...new Set([...missingKeys, ...this.nodes(ticked).map(({ key }) => key)])]
     return true
   }
 
-  /** Who stands in two departments is ticked in both. */
-  private tickTwins(item: TreeItem<Source>, status: CheckedStatus) {
-    const touched = this.options.checkStrictly ? [item] : flatten([item])
-    const keys = touched.filter(one => one.checkedStatus === status).map(({ key }) => key)
-    const twins = this.withKeys(keys).filter(one => one.checkedStatus !== status && !one.disabled)
-    if (twins.length) this.tick(twins, status)
+  /** A person in two departments is ticked in both. */
+  private tickDuplicates(item: TreeItem<Source>, status: CheckedStatus) {
+    const changedItems = this.options.checkStrictly ? [item] : flatten([item])
+    const keys = changedItems.filter(one => one.checkedStatus === status).map(({ key }) => key)
+    const duplicates = this.itemsWithKeys(keys).filter(one => one.checkedStatus !== status && !one.disabled)
+    if (duplicates.length) this.tick(duplicates, status)
   }
 
   nodes(status: CheckedStatus) {
@@ -298,23 +299,21 @@ export class Tree<Source extends object> {
     return this.datalist.filter(item => item.checkedStatus === status && (includeDisabled || !item.disabled))
   }
 
-  // Opening and closing
-
   private expandByKey(keys: Iterable<TreeKey>, flag: boolean) {
-    for (const item of this.withKeys(keys))
+    for (const item of this.itemsWithKeys(keys))
       if (flag) for (const one of [item, ...this.parentsOf(item)]) one.expand = one.showArrow
-      else this.close(item)
+      else this.collapse(item)
   }
 
-  /** What is opened again later starts with everything below it closed. */
-  private close(item: TreeItem<Source>) {
+  /** Also collapses everything below the item. */
+  private collapse(item: TreeItem<Source>) {
     for (const one of [item, ...flatten(item.children)]) {
       one.expand = false
       this.expandedKeys.delete(one.key)
     }
   }
 
-  /** With groups, "all" can be limited to one of them. */
+  /** With `isGroupMode`, `group` limits "all" to the tree of one root. */
   setExpandedKeys(keys: readonly TreeKey[] | 'all', flag = true, group?: TreeKey) {
     if (keys === 'all') {
       for (const item of this.datalist)
@@ -325,7 +324,7 @@ export class Tree<Source extends object> {
     this.expandByKey(keys, flag)
   }
 
-  /** A tap on an arrow. Settles when what had to be loaded is there. */
+  /** Handles a tap on an arrow. Resolves when the children are loaded. */
   async handleExpandedChange(item: TreeItem<Source>) {
     if (item.loading) return false
     this.setExpandedKeys([item.key], !item.expand)
@@ -340,35 +339,35 @@ export class Tree<Source extends object> {
     item.loading = true
     const records = await loadApi(item).catch(error => void console.error(error))
     item.loading = false
-    // Closed again, so that the next tap asks once more.
+    // Collapsed again, so that the next tap retries.
     if (records === undefined) return this.setExpandedKeys([item.key], false)
-    const known = new Set(flatten(item.children).map(({ originalKey }) => originalKey))
-    const news = (records ?? []).filter(
-      record => !known.has((record as Fields)[this.fieldMap.value] as TreeKey),
+    const existingKeys = new Set(flatten(item.children).map(({ originalKey }) => originalKey))
+    const newRecords = (records ?? []).filter(
+      record => !existingKeys.has((record as Fields)[this.fieldMap.value] as TreeKey),
     )
-    item.children = [...item.children, ...this.createItems(news, item)].sort(
+    item.children = [...item.children, ...this.createItems(newRecords, item)].sort(
       (one, other) => one.sort - other.sort,
     )
     item.loaded = true
     item.isLeaf = !item.children.length
     item.showArrow = item.expand = !item.isLeaf
-    this.settle()
+    this.updateItems()
   }
 }
 
 function flatten<Source extends object>(
   items: TreeItem<Source>[],
-  goesInto: (item: TreeItem<Source>) => boolean = () => true,
+  shouldDescend: (item: TreeItem<Source>) => boolean = () => true,
   list: TreeItem<Source>[] = [],
 ) {
   for (const item of items) {
     list.push(item)
-    if (item.children.length && goesInto(item)) flatten(item.children, goesInto, list)
+    if (item.children.length && shouldDescend(item)) flatten(item.children, shouldDescend, list)
   }
   return list
 }
 
-/** The name of the first record with that value; empty when there is none. */
+/** Returns the name of the first record with this value, or an empty text. */
 export function nameOf<Source extends object>(
   value: TreeValue,
   records: readonly Source[],

@@ -16,7 +16,7 @@ it.each([
   ['docx', 1, 50 * megabytes, { edit: false, preview: false }],
   ['docx', undefined, 0, { edit: false, preview: true }],
   ['mp4', 1, 500 * megabytes, { edit: false, preview: true }],
-])('%s with id %s and %d bytes', (type, pkid, size, actions) =>
+])('actions for %s with id %s and %d bytes', (type, pkid, size, actions) =>
   expect(fileActions({ uid: 1, name: 'x', url: 'x', type, pkid, size })).toEqual(actions),
 )
 
@@ -28,7 +28,7 @@ it.each([
   [{ name: '行吗?.docx', type: 'docx' }, '行吗?', '.docx'],
   [{ name: 'README' }, 'README', ''],
   [{ name: '行吗?' }, '行吗?', ''],
-])('%j shows its name and extension', (file, name, extension) =>
+])('splits the name of %j', (file, name, extension) =>
   expect(splitFileName(file)).toEqual({ name, extension }),
 )
 
@@ -39,11 +39,11 @@ it.each([
   ['[{"name":"a","url":"https://elsewhere/a.png"},{"name":"b","url":"//elsewhere/a.png"}]', 0],
   ['[{"name":"a","url":"https://here/files/b96568839d2131fabf1ebc8a2310313f.png"}]', 1],
   [null, 0],
-])('%s is a list of %d', (value, length) => expect(attachmentsOf(value)).toHaveLength(length))
+])('%s has %d attachments', (value, length) => expect(attachmentsOf(value)).toHaveLength(length))
 
 const stored = '/files/b96568839d2131fabf1ebc8a2310313f_10x10.png'
 it.each([
   [stored, `http://here${stored}`],
   [`http://there:5180${stored}`, `http://here${stored}`],
   ['https://elsewhere/files/a.png', 'https://elsewhere/files/a.png'],
-])('%s is found at %s', (url, address) => expect(fileAddress({ url }, 'http://here')).toBe(address))
+])('loads %s from %s', (url, address) => expect(fileAddress({ url }, 'http://here')).toBe(address))

@@ -3,24 +3,24 @@ import { isPictureName, isStoredFile, canEditOnline, storedPath, withPrefix } fr
 import { decodeSafely } from '@/app/formatting/values'
 import { useSignedIn } from '@/stores/signedIn'
 
-/** What a file field holds: a list, or the JSON text of one as records keep it. */
+/** Value of an input for files: a list, or the same list as JSON, as stored in records. */
 export type AttachmentsValue = AttachmentItem[] | string | null | undefined
 
-/** Earlier versions took files of other servers: everybody who opens the record would load them. */
-const isElsewhere = ({ url }: Partial<AttachmentItem>) =>
+/** Old records may have files on other servers. These are ignored: the server could see who opens the record. */
+const isExternal = ({ url }: Partial<AttachmentItem>) =>
   /^(https?:)?\/\//i.test(url ?? '') && !isStoredFile(url!)
 
 export function attachmentsOf(value: AttachmentsValue): AttachmentItem[] {
   if (typeof value !== 'string') return value ?? []
   try {
     const list: unknown = value && JSON.parse(value)
-    return Array.isArray(list) ? list.filter(item => !isElsewhere(item)) : []
+    return Array.isArray(list) ? list.filter(item => !isExternal(item)) : []
   } catch {
     return []
   }
 }
 
-/** The type and the cloud-drive id. Entries that carry neither have them in their address. */
+/** Returns the type and the drive id of a file. If it has neither, they are taken from its URL. */
 export function fileInfo({ type, pkid, url = '' }: Partial<AttachmentItem>) {
   if (type || pkid) return { type: type ?? '', pkid }
   const query = url.lastIndexOf('?')
@@ -33,25 +33,25 @@ export function fileInfo({ type, pkid, url = '' }: Partial<AttachmentItem>) {
 
 export const sessionUrlPrefix = () => useSignedIn().base?.urlPrefix ?? ''
 
-/** The complete address of a stored file. */
+/** Returns the full URL of a stored file. */
 export const fileAddress = ({ url = '', defaultUrl }: Partial<AttachmentItem>, prefix = '') =>
   defaultUrl ? url : withPrefix(prefix || sessionUrlPrefix(), storedPath(url))
 
 export const isPicture = ({ url, type }: Partial<AttachmentItem>) =>
   isPictureName(url) || isPictureName(`.${type}`)
 
-const largestOnline = 45 * 1024 * 1024
+const maxOnlineSize = 45 * 1024 * 1024
 
-/** What the list offers for a file, beside downloading and deleting it. */
+/** Returns whether a file can be edited online, and whether it can be previewed. */
 export function fileActions(file: AttachmentItem) {
   const { type, pkid } = fileInfo(file)
-  const small = (file.size ?? 0) < largestOnline
-  return { edit: canEditOnline(type) && Boolean(pkid) && small, preview: !canEditOnline(type) || small }
+  const isSmall = (file.size ?? 0) < maxOnlineSize
+  return { edit: canEditOnline(type) && Boolean(pkid) && isSmall, preview: !canEditOnline(type) || isSmall }
 }
 
 /**
- * The name in two pieces, so that a long one can be cut before its extension. The query of an address is no part of it,
- * a "?" of its own is.
+ * Splits a file name, so that long names can be cut off before the extension. The query of a URL is removed, but a
+ * "?" in the name is kept.
  */
 export function splitFileName({ name = '', type }: Partial<AttachmentItem>) {
   const [plain] = name.split(/\?(?=\w+=)/)

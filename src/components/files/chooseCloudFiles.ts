@@ -3,7 +3,8 @@ import type { Id } from '@/api/records/common'
 import { openForAnswer } from '@/app/navigation/pageStack'
 
 /**
- * Lets the user pick files of the drive, beginning in a folder or at the top of an area. Nothing when they go back.
+ * Lets the user choose files from the drive, starting in a folder or at the top of one of its areas. `undefined` if
+ * they go back.
  *
  *     const files = await chooseCloudFiles({ type: 4, pkid: parentPkid || 0 })
  */

@@ -2,21 +2,21 @@ import type { Component } from 'vue'
 import { showOverlay } from '@/app/navigation/overlay'
 import { topPage } from '@/app/navigation/pageStack'
 
-let latest: Promise<unknown>
+let latestViewer: Promise<unknown>
 
-/** On a slow line the user may have left before the viewer came, or tapped twice. */
-async function show(viewer: Promise<{ default: Component }>, props: Record<string, unknown>) {
+/** Shows a viewer, unless the user has left the page or tapped again before it was loaded. */
+async function showViewer(viewer: Promise<{ default: Component }>, props: Record<string, unknown>) {
   const page = topPage()
-  latest = viewer
+  latestViewer = viewer
   const { default: component } = await viewer
-  if (page === topPage() && latest === viewer) showOverlay(component, props)
+  if (page === topPage() && latestViewer === viewer) showOverlay(component, props)
 }
 
-/** Pictures to swipe through and to zoom into. `canSave`: whether the user may download them. */
+/** Shows pictures to swipe through and zoom. `canSave`: whether the user may download them. */
 export const showPictures = (pictures: string[], start = 0, canSave = true) =>
-  show(import('./PictureViewer.vue'), { pictures, start, canSave })
+  showViewer(import('./PictureViewer.vue'), { pictures, start, canSave })
 
-/** For clicks on a text: enlarges the picture that was tapped, unless it belongs to a link, a button or a field. */
+/** Click handler for texts: enlarges the tapped picture, unless it is in a link, button or input. */
 export function enlargePicture(event: Event) {
   const [picture] = event.composedPath()
   if (!(picture instanceof HTMLImageElement) || picture.closest('a, button, .description')) return
@@ -27,6 +27,5 @@ export function enlargePicture(event: Event) {
   )
 }
 
-/** Plays a film or a sound over the page. */
 export const playMedia = (address: string, name = '', canSave = true) =>
-  show(import('./MediaViewer.vue'), { address, name, canSave })
+  showViewer(import('./MediaViewer.vue'), { address, name, canSave })

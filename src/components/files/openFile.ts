@@ -12,19 +12,18 @@ import { playMedia, showPictures } from './mediaViewer'
 type AnyFile = Partial<AttachmentItem>
 
 interface Options {
-  /** Put before stored paths; without one, the session's. */
+  /** Server address of the files. Default: from the session. */
   urlPrefix?: string
-  /** The files around it: its pictures can be swiped through. */
+  /** All files that are shown together, to swipe through their pictures. */
   siblings?: AnyFile[]
-  /** Asks the drive first: for files of the drive and of chats. */
+  /** Checks first whether the user may open the file of the drive. */
   checkPermission?: boolean
   /** Whether the user may download the file. */
   canSave?: boolean
 }
 
-const isSound = (address: string) => /\.(mp3|m4a|aac|wav)($|[?#])/i.test(address)
+const isAudio = (address: string) => /\.(mp3|m4a|aac|wav)($|[?#])/i.test(address)
 
-/** Shows a file in the way that fits it. */
 export async function openFile(
   file: AnyFile,
   { urlPrefix, siblings = [file], checkPermission, canSave }: Options = {},
@@ -42,21 +41,21 @@ export async function openFile(
       canSave,
     )
   }
-  if (isVideoName(address) || isSound(address)) return playMedia(address, file.name, canSave)
+  if (isVideoName(address) || isAudio(address)) return playMedia(address, file.name, canSave)
   return downloadAndOpen(address, file.name || undefined)
 }
 
-/** Opens a file of the drive on the company's web site, to edit (1) or to view (0). */
+/** Opens a file of the drive on a web page. `fileAuth` asks to edit (1) or view it (0); the server ignores it. */
 export async function openOnline(file: AnyFile, fileAuth: 0 | 1) {
   const { type, pkid } = fileInfo(file)
   if (!pkid) return
   const page = topPage()
   const answer = await onlineEditFile({ fileType: type, fileid: pkid, fileAuth })
-  // The user has left, or tapped twice.
+  // The user may have left the page, or tapped twice.
   if (answer?.data && page === topPage()) await openWebPage(answer.data, 'rora')
 }
 
-/** Keeps a file on the phone and opens it; a browser saves it. */
+/** Downloads a file. Phones also open it. */
 export function downloadFile(file: AnyFile) {
   const address = fileAddress(file)
   const name = file.name || address.split(/[?#]/)[0].split('/').at(-1)!

@@ -5,7 +5,7 @@ import { download, saveAs } from '@/platform/files'
 import { saveImage, saveVideo } from '@/platform/media'
 import { onPhone } from '@/platform/system'
 
-/** Saves a picture in the phone's album; a browser downloads it. Returns whether it worked. */
+/** Saves a picture in the phone's album, or downloads it in a browser. Returns whether it worked. */
 export async function savePicture(address: string, name?: string) {
   try {
     await saveImage(address, name)
@@ -17,12 +17,12 @@ export async function savePicture(address: string, name?: string) {
   return true
 }
 
-/** Saves a film in the phone's album; a browser downloads it. */
+/** Saves a video in the phone's album, or downloads it in a browser. */
 export const { run: saveVideoFile } = useAsyncAction(async (address: string, name?: string) => {
   const storedName = address.split(/[?#]/)[0].split('/').at(-1)!
   if (!onPhone) return saveAs(address, name || storedName)
   try {
-    // The album takes no film without an extension, which `name` may lack.
+    // The album only accepts videos with an extension, which `name` may lack.
     await withTransferProgress(run => download(address, storedName, run), '下载中...')
   } catch (error) {
     return (error as Error).name === 'AbortError' ? undefined : toast('下载失败')

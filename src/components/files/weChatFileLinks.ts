@@ -1,7 +1,7 @@
 import { serverConfig } from '@/platform/settings'
 import { useSignedIn } from '@/stores/signedIn'
 
-/** Where WeChat finds files of the user: the page of the mini program, and the web page for phones without it. */
+/** Returns links to the user's files for WeChat: a page of the mini program, and a web page for phones without it. */
 export function weChatFileLinks(pkids: string, listType: number) {
   const query = `pkids=${pkids}&listType=${listType}&userId=${useSignedIn().user?.userId}`
   return {

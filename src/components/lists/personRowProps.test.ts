@@ -8,6 +8,6 @@ it.each<[PeopleListKind, ListedPerson & { realName?: string }, string, string?]>
   ['frequent', { remark: '', userProfile: { nick: '王伟' } }, '王伟'],
   ['plain', { nickName: '', name: '王伟' }, '王伟'],
   ['plain', { realName: '王伟', nickName: 'ww' }, '王伟', 'realName'],
-])('names a %s row of %o', (kind, person, name, nameKey) => {
+])('name in a %s row for %o', (kind, person, name, nameKey) => {
   expect(personRowProps(person, kind, nameKey).name).toBe(name)
 })

@@ -3,7 +3,7 @@ interface Profile {
   nick?: string
 }
 
-/** What the records of people have in common, wherever they come from. */
+/** Fields that records of people may have. */
 export interface ListedPerson {
   userID?: string
   avatar?: string
@@ -24,8 +24,8 @@ export interface PersonRowProps {
 }
 
 /**
- * What the row of a person shows. In the lists of the chat the name is what the user calls them, elsewhere that
- * stands beside their own.
+ * Returns the props of a person's row. `remark` is the name that the user gave them. For "chat" and "frequent", it
+ * replaces their own name; for "plain", it is shown after it.
  */
 export function personRowProps(
   person: ListedPerson & object,

@@ -1,21 +1,20 @@
 import { ref, watch, type Ref } from 'vue'
 import { scrollAreaOf } from './scrollArea'
 
-/** Rows that are drawn at a time. */
-const step = 50
+const rowsPerStep = 50
 
 /**
- * How many rows of a list are drawn, since thousands take a phone many seconds: more when `end`, below them, comes
- * near. For rows of one height there is `LongList`.
+ * Returns how many rows to render: thousands would take a phone many seconds. More follow when `end`, the element
+ * below them, comes near the screen. For rows of the same height, use `VirtualList`.
  */
 export function useIncrementalRows(end: Readonly<Ref<HTMLElement | null>>) {
-  const shown = ref(step)
+  const shownCount = ref(rowsPerStep)
   watch(
-    [end, shown],
+    [end, shownCount],
     ([element], _, onCleanup) => {
       if (!element) return
       const observer = new IntersectionObserver(
-        ([{ isIntersecting }]) => isIntersecting && (shown.value += step),
+        ([{ isIntersecting }]) => isIntersecting && (shownCount.value += rowsPerStep),
         { root: scrollAreaOf(element), rootMargin: '400px' },
       )
       observer.observe(element)
@@ -23,5 +22,5 @@ export function useIncrementalRows(end: Readonly<Ref<HTMLElement | null>>) {
     },
     { flush: 'post' },
   )
-  return shown
+  return shownCount
 }

@@ -30,7 +30,7 @@ const from = (first: number, last: number) => ids(first, last).map(id => ({ id }
 const answerOf = (data: Page) =>
   ({ code: 1000, msg: '', data, rows: undefined!, total: 0 }) as ServerResponse<Page>
 
-/** Each request waits until the test answers it: with a page or, after a failure, with nothing. */
+/** Each request waits until the test answers it, with a page or with nothing for a failure. */
 function open() {
   const asked: string[] = []
   const waiting: ((page?: Page) => void)[] = []
@@ -46,17 +46,16 @@ function open() {
     list,
     asked,
     shown: () => list.items.map(({ id }) => id),
-    /** Answers the request with that number, from 0. */
     async answer(request: number, page?: Page) {
       waiting[request](page)
       await new Promise(setImmediate)
     },
-    /** Comes before the answer. */
+    /** Must be called before `answer`. */
     refuse: (request: number) => refused[request](),
   }
 }
 
-it('drops what an earlier tab or search still brings, however late', async () => {
+it('ignores late responses for an earlier tab or search', async () => {
   const { list, shown, answer } = open()
   void list.loadMore()
   void list.reload({ clear: true })
@@ -70,7 +69,7 @@ it('drops what an earlier tab or search still brings, however late', async () =>
   expect([shown(), list.loading, list.finished]).toEqual([[81], false, true])
 })
 
-it('tells a list that the server refuses from one that did not come', async () => {
+it('distinguishes a list that the server refuses from a failed request', async () => {
   const { list, answer, refuse } = open()
   void list.loadMore()
   await answer(0)
@@ -83,7 +82,7 @@ it('tells a list that the server refuses from one that did not come', async () =
   expect(list.failed).toBe(false)
 })
 
-it('asks for a page once at a time, and again when it failed', async () => {
+it('requests one page at a time, and retries failed ones', async () => {
   const { list, shown, asked, answer } = open()
   void list.loadMore()
   void list.loadMore()
@@ -98,7 +97,7 @@ it('asks for a page once at a time, and again when it failed', async () => {
   expect(asked).toEqual(['1 of 10', '1 of 20', '1 of 20'])
 })
 
-it('starts anew under the reader when the page comes back', async () => {
+it('reloads all shown records when the page is shown again', async () => {
   const { list, shown, asked, answer } = open()
   shows.forEach(show => show())
   void list.loadMore()
@@ -114,7 +113,7 @@ it('starts anew under the reader when the page comes back', async () => {
   expect(asked.slice(2)).toEqual(['1 of 20', '1 of 20'])
 })
 
-/** What others do while the reader scrolls, each time before the next page comes. */
+/** Changes by others while the user scrolls, each before the next page is loaded. */
 it.each<[string, (records: number[], page: number) => unknown]>([
   ['nothing', () => {}],
   ['one above is done and gone', records => records.splice(3, 1)],
@@ -125,7 +124,7 @@ it.each<[string, (records: number[], page: number) => unknown]>([
     (records, page) => records.splice(3, 1) && records.push(-page),
   ],
   ['most are gone', records => records.splice(0, 20)],
-])('shows each record once while others work: %s', async (_, change) => {
+])('shows each record once while others make changes: %s', async (_, change) => {
   const records = ids(1, 430)
   const list = usePagedList(async ({ pageNum, pageSize }) =>
     answerOf({
@@ -149,14 +148,14 @@ it.each<[string, Page, boolean]>([
   ['nothing', { list: [], total: 5 }, true],
   ['its flag says so', { list: from(1, 10), isLastPage: true }, true],
   ['its flag says no', { list: from(1, 9), isLastPage: false }, false],
-])('ends after a page: %s', async (_, page, end) => {
+])('detects the last page: %s', async (_, page, end) => {
   const { list, answer } = open()
   void list.loadMore()
   await answer(0, page)
   expect(list.finished).toBe(end)
 })
 
-it('is renewed after a refused change, but not when its own request may be what was refused', async () => {
+it('reloads after a refused change, but not if its own request may have been refused', async () => {
   const { list, shown, asked, answer } = open()
   const refuse = () => refusals.forEach(action => action())
   void list.loadMore()

@@ -8,7 +8,7 @@ export interface PageQuery {
   pageSize: number
 }
 
-/** The records of an answer: they stand in `rows`, `data.list`, `data.data.list` or `data` itself. */
+/** Type of the records in a response, which are in `rows`, `data.list`, `data.data.list` or `data` itself. */
 export type ItemOf<Data, Row> = unknown extends Row
   ? Data extends { list: (infer Item)[] } | { data: { list: (infer Item)[] } } | (infer Item)[]
     ? Item
@@ -17,11 +17,11 @@ export type ItemOf<Data, Row> = unknown extends Row
 
 interface Options {
   pageSize?: number
-  /** Off when the owner calls `reload` itself. */
+  /** `false` if the component calls `reload` itself. */
   reloadOnShow?: boolean
 }
 
-/** Records are told apart by their `id`; where it has another name, that name has to be given. */
+/** Records are identified by their field `id`. The option `id` names another field. */
 export type OptionsOf<Item> = Options &
   ([Item] extends [{ id: unknown }] ? { id?: keyof Item } : { id: keyof Item })
 
@@ -39,49 +39,48 @@ function contentOf<Item>({ data, rows, total }: ServerResponse): Content<Item> {
   return holder?.data ?? { list: [], total: 0 }
 }
 
-/** The server gives the user no such list. */
-class NotForUser extends Error {}
+class AccessDenied extends Error {}
 
-/** The answer to the request that `load` begins with. */
+/** Returns the response of `load`, or throws: `AccessDenied` if the server has refused the first request of `load`. */
 export async function loadOrThrow<Answer>(load: () => Promise<Answer | undefined>) {
   const { answer, refused } = await withRefusal(load)
   if (answer) return answer
-  throw refused ? new NotForUser('没有权限查看列表') : new Error('没有收到列表')
+  throw refused ? new AccessDenied('没有权限查看列表') : new Error('没有收到列表')
 }
 
-/** The smallest page that begins before the end of so many records, and has as many new ones as asked for. */
-function pageAcross(end: number, more: number) {
+/** Returns the smallest page that contains the last loaded record and at least `more` new ones. */
+function overlappingPage(end: number, more: number) {
   for (let size = more + 1; ; size++) {
     const pageNum = Math.floor(Math.max(end - 1, 0) / size) + 1
     if (pageNum * size >= end + more) return { pageNum, size }
   }
 }
 
-/** The most records that one request asks for, since the server gives no more of those with long texts. */
-const mostAtOnce = 100
+/** The server limits pages to this size if records have long texts. */
+const maxPageSize = 100
 
 export interface PagedRecords<Item> {
-  /** Replaced as a whole; a page may do so too, to show a change before the server has answered. */
+  /** Always replaced as a whole. Components may replace it, too, to show a change before the server has responded. */
   items: readonly Item[]
-  /** The number of all records, also of those that have not come yet. */
+  /** Number of all records. If the server doesn't send it, that of the loaded ones. */
   total: number
   loading: boolean
   finished: boolean
-  /** "gone": the server gives the user no such list. */
+  /** "gone" if the server doesn't give the user access to the list. */
   failed: boolean | 'gone'
   keyOf: (item: Item) => PropertyKey
   loadMore: () => Promise<void>
   /**
-   * Starts anew. What shows stays until the new records are there, and the reader keeps the place in them;
-   * `clear` is for another search or tab.
+   * Loads the list again. The old records stay until the new ones arrive, and the scroll position is kept. `clear`
+   * removes them at once, for another search or tab.
    */
   reload: (options?: { clear?: boolean }) => Promise<void>
 }
 
 /**
- * A list that loads page by page, for `<PagedList :list>`, and again when its page comes back to the top or is
- * pulled down, and when the server has refused a change. It shows each record once, also while others add and
- * remove some. A failed page is asked for again, not skipped, and answers of an earlier search or tab are dropped.
+ * A list with pagination, for `<PagedList :list>`. It is loaded again when its page is shown again or pulled
+ * down, and after the server has refused a change. Each record is shown once, even while others add and remove some.
+ * The user can retry failed pages. Responses for an earlier search or tab are ignored.
  */
 export function usePagedList<Data, Row>(
   load: (page: PageQuery) => Promise<ServerResponse<Data, Row> | undefined>,
@@ -92,11 +91,9 @@ export function usePagedList<Data, Row>(
   type Item = ItemOf<Data, Row>
   const { pageSize = 10, reloadOnShow = true, id = 'id' } = options ?? {}
   const keyOf = (item: Item) => (item as Record<PropertyKey, PropertyKey>)[id as PropertyKey]
-  /** How many pages have come. */
-  let pages = 0
-  /** What is asked for next, also after it has failed. */
-  let due = firstPages
-  let run = 0
+  let loadedPages = 0
+  let nextRequest = loadFirstPages
+  let latestRun = 0
 
   const list: PagedRecords<Item> = shallowReactive({
     items: [] as Item[],
@@ -107,61 +104,61 @@ export function usePagedList<Data, Row>(
     keyOf,
     loadMore,
     reload({ clear = false } = {}) {
-      run++
+      latestRun++
       if (clear) {
         list.items = []
-        pages = 0
+        loadedPages = 0
       }
       list.loading = list.finished = false
-      due = firstPages
+      nextRequest = loadFirstPages
       return loadMore()
     },
   })
 
-  async function ask(pageNum: number, size: number) {
+  async function loadPage(pageNum: number, size: number) {
     return contentOf<Item>(await loadOrThrow(() => load({ pageNum, pageSize: size })))
   }
 
-  /** All records of the first pages, in as few requests as can be. */
-  async function firstPages(count = Math.max(pages, 1)) {
-    const perRequest = Math.min(count, Math.max(Math.floor(mostAtOnce / pageSize), 1))
+  /** Loads all records of the first pages with as few requests as possible. */
+  async function loadFirstPages(count = Math.max(loadedPages, 1)) {
+    const perRequest = Math.min(count, Math.max(Math.floor(maxPageSize / pageSize), 1))
     const requests = Math.ceil(count / perRequest)
     const size = perRequest * pageSize
-    const parts = await Promise.all(Array.from({ length: requests }, (_, index) => ask(index + 1, size)))
-    return { parts, size, count: requests * perRequest, before: [] as readonly Item[] }
+    const pages = await Promise.all(Array.from({ length: requests }, (_, index) => loadPage(index + 1, size)))
+    return { pages, size, count: requests * perRequest, before: [] as readonly Item[] }
   }
 
-  async function nextPage(): ReturnType<typeof firstPages> {
-    const { pageNum, size } = pageAcross(list.items.length, pageSize)
-    const part = await ask(pageNum, size)
-    // The end of what shows comes once more. Records further up were added, removed or moved when it has changed.
-    const end = list.items.slice((pageNum - 1) * size)
-    const moved =
-      (part.total !== undefined && part.total !== list.total) ||
-      end.some((item, index) => !part.list[index] || keyOf(part.list[index]) !== keyOf(item))
-    return moved
-      ? firstPages(pages + 1)
-      : { parts: [part], size, count: Math.ceil((pageNum * size) / pageSize), before: list.items }
+  async function loadNextPage(): ReturnType<typeof loadFirstPages> {
+    const { pageNum, size } = overlappingPage(list.items.length, pageSize)
+    const page = await loadPage(pageNum, size)
+    // The new page repeats the last shown records. If they differ now, records above were added, removed or moved.
+    const overlap = list.items.slice((pageNum - 1) * size)
+    const hasChanged =
+      (page.total !== undefined && page.total !== list.total) ||
+      overlap.some((item, index) => !page.list[index] || keyOf(page.list[index]) !== keyOf(item))
+    return hasChanged
+      ? loadFirstPages(loadedPages + 1)
+      : { pages: [page], size, count: Math.ceil((pageNum * size) / pageSize), before: list.items }
   }
 
   async function loadMore() {
     if (list.loading || list.finished) return
     list.loading = true
     list.failed = false
-    const mine = run
-    const answer = await due().catch((error: Error) => {
+    const thisRun = latestRun
+    const result = await nextRequest().catch((error: Error) => {
       console.error(error)
       return error
     })
-    if (mine !== run) return
+    if (thisRun !== latestRun) return
     list.loading = false
-    if (answer instanceof Error) {
-      list.failed = answer instanceof NotForUser ? 'gone' : true
+    if (result instanceof Error) {
+      list.failed = result instanceof AccessDenied ? 'gone' : true
       return
     }
-    const { parts, size, count, before } = answer
-    const last = parts.at(-1)!
-    const records = new Map([...before, ...parts.flatMap(part => part.list)].map(item => [keyOf(item), item]))
+    const { pages, size, count, before } = result
+    const last = pages.at(-1)!
+    const records = new Map([...before, ...pages.flatMap(page => page.list)].map(item => [keyOf(item), item]))
     list.items = [...records.values()]
     list.total = last.total ?? list.items.length
     list.finished =
@@ -170,14 +167,14 @@ export function usePagedList<Data, Row>(
         (last.total === undefined
           ? last.list.length !== size || records.size === before.length
           : records.size >= last.total))
-    pages = count
-    due = nextPage
+    loadedPages = count
+    nextRequest = loadNextPage
   }
 
-  // A list that is being asked for, or failed, may be what the server refused.
-  onRefused(() => (pages && !list.loading && !list.failed ? list.reload() : undefined))
+  // If the list is loading or has failed, the refused request may have been for the list.
+  onRefused(() => (loadedPages && !list.loading && !list.failed ? list.reload() : undefined))
   if (reloadOnShow) {
-    const again = () => (pages || list.failed ? list.reload() : undefined)
+    const again = () => (loadedPages || list.failed ? list.reload() : undefined)
     onShow(again)
     onPullDownRefresh(again)
     onRemoteChange(again)

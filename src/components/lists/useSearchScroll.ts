@@ -9,10 +9,10 @@ export function useSearchScroll(
   area: () => HTMLElement | undefined | null,
   top: () => number | undefined = () => 0,
 ) {
-  let before = 0
+  let savedScrollTop = 0
   watch(text, async (sought, former) => {
-    if (!former) before = area()?.scrollTop ?? 0
+    if (!former) savedScrollTop = area()?.scrollTop ?? 0
     await nextTick()
-    area()?.scrollTo({ top: sought ? top() : before })
+    area()?.scrollTo({ top: sought ? top() : savedScrollTop })
   })
 }

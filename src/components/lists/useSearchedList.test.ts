@@ -12,7 +12,7 @@ vi.mock('@/app/navigation/pageStack', () => ({
   onPullDownRefresh() {},
 }))
 
-it('shows what was done on another phone, without the search that is being typed', async () => {
+it('shows changes from another phone, without applying a search text that is being typed', async () => {
   const rows = [{ id: 1 }]
   const asked: string[] = []
   const { form, list, counts, search } = useSearchedList(

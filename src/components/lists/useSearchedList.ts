@@ -11,13 +11,13 @@ import {
 } from './usePagedList'
 
 interface SearchOptions<Form, Counts> {
-  /** Fields of the form that are tabs: another one shows its records at once, the other fields wait for `search`. */
+  /** Fields of the form that are tabs. Changing one loads the list at once; other fields wait for `search`. */
   tabs?: (keyof Form)[]
-  /** The numbers on the tabs, asked for whenever the list begins anew. */
+  /** Loads the numbers on the tabs, whenever the list is loaded from the start. */
   count?: (form: Form) => Promise<Counts | undefined>
   /**
-   * Sets further fields once the numbers are there, and before the records are asked for: by the tab that was
-   * tapped, or by "show" when the page comes up or is searched.
+   * Functions that may change the form after the numbers on the tabs have loaded, before the records load. Key: the
+   * changed tab, or "show" for a search or when the page is shown.
    */
   choose?: Partial<Record<keyof Form | 'show', (counts: Counts, form: Form) => Partial<Form> | undefined>>
 }
@@ -28,8 +28,8 @@ type PlainList<Data, Row> = (
 ) => PagedRecords<ItemOf<Data, Row>>
 
 /**
- * A list under tabs with numbers, a search and filters. All conditions stand in `form`, which the page's fields
- * change; `search` shows what they find. After an action on a record `list.reload()` renews records and numbers.
+ * A list with a search, filters, and tabs with numbers. `form` has all conditions; `search` applies them. After
+ * changing a record, `list.reload()` updates the records and numbers.
  *
  *     const { form, list, counts, search } = useSearchedList(blankSearch, getExamineList, {
  *       id: 'workflowId',
@@ -44,42 +44,42 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
 ) {
   const form = ref(blank()) as Ref<Form>
   const counts = shallowRef<Counts>()
-  /** The conditions of the records that show: what is typed meanwhile does not mix into their next pages. */
-  let asked = form.value
-  let ready: Promise<void> | undefined
-  let run = 0
+  /** Conditions of the shown records and their next pages. The user may already be typing others. */
+  let appliedForm = form.value
+  let prepared: Promise<void> | undefined
+  let latestRun = 0
 
   const list = (usePagedList as PlainList<Data, Row>)(
     async page => {
-      await (ready ??= begin('show'))
-      return loadOrThrow(() => load({ ...asked, ...page }))
+      await (prepared ??= prepare('show'))
+      return loadOrThrow(() => load({ ...appliedForm, ...page }))
     },
     { ...options, reloadOnShow: false },
   )
 
-  const tabsNow = () => JSON.stringify(tabs.map(name => form.value[name]))
-  let chosenTabs = tabsNow()
+  const currentTabs = () => JSON.stringify(tabs.map(name => form.value[name]))
+  let chosenTabs = currentTabs()
 
-  async function begin(reason?: keyof Form | 'show', conditions = form.value) {
-    const mine = ++run
-    chosenTabs = tabsNow()
+  async function prepare(reason?: keyof Form | 'show', conditions = form.value) {
+    const thisRun = ++latestRun
+    chosenTabs = currentTabs()
     const counting = count?.(conditions).then(answer => {
-      if (mine === run && answer !== undefined) counts.value = answer
+      if (thisRun === latestRun && answer !== undefined) counts.value = answer
       return answer
     })
     const rule = reason && choose[reason]
     const numbers = rule && (await counting)
-    if (mine !== run) return
+    if (thisRun !== latestRun) return
     if (rule && numbers !== undefined) Object.assign(form.value, rule(numbers, form.value))
-    // The records of another tab start at the top of the list.
-    if (chosenTabs !== tabsNow()) list.items = []
-    chosenTabs = tabsNow()
-    asked = { ...conditions }
+    // Removes the old records, so that the list of another tab starts at the top.
+    if (chosenTabs !== currentTabs()) list.items = []
+    chosenTabs = currentTabs()
+    appliedForm = { ...conditions }
   }
 
   const { reload } = list
   function start(reason?: keyof Form | 'show', clear = false) {
-    ready = begin(reason)
+    prepared = prepare(reason)
     return reload({ clear })
   }
   list.reload = ({ clear } = {}) => start(undefined, clear)
@@ -87,16 +87,16 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
   watch(
     () => tabs.map(name => form.value[name]),
     (now, before) => {
-      if (chosenTabs === tabsNow()) return
+      if (chosenTabs === currentTabs()) return
       void start(tabs[now.findIndex((value, index) => value !== before[index])], true)
     },
   )
   onShow(() => start('show'))
   onPullDownRefresh(() => list.reload())
   onRemoteChange(() => {
-    if (!ready) return
-    // Without what somebody is just typing.
-    ready = begin(undefined, asked)
+    if (!prepared) return
+    // Keeps the applied conditions while the user is typing others.
+    prepared = prepare(undefined, appliedForm)
     return reload()
   })
 

@@ -1,10 +1,9 @@
 import { computed, shallowRef } from 'vue'
 
-const nothing: ReadonlySet<string> = new Set()
+const noIds: ReadonlySet<string> = new Set()
 
-/** Which items of a list are ticked. */
 export function useSelection<Item>(items: () => readonly Item[], idOf: (item: Item) => string) {
-  const ticked = shallowRef(nothing)
+  const ticked = shallowRef(noIds)
   const isSelected = (item: Item) => ticked.value.has(idOf(item))
   const selected = computed(() => items().filter(isSelected))
   function select(items: readonly Item[], isTicked: boolean) {
@@ -20,16 +19,17 @@ export function useSelection<Item>(items: () => readonly Item[], idOf: (item: It
     }),
     isSelected,
     select,
-    clear: () => void (ticked.value = nothing),
+    clear: () => void (ticked.value = noIds),
   }
 }
 
-/** So many ids stand in one address: proxies refuse longer ones. */
-const mostAtOnce = 100
+/** The ids are part of the URL, and proxies refuse longer URLs. */
+const maxIdsPerRequest = 100
 
-/** Has a request done for any number of records. Tells for how many, in their order, it went well. */
+/** Sends a request for any number of items in batches, until one fails. Returns how many items were done. */
 export async function inBatches<Item>(items: readonly Item[], run: (part: Item[]) => Promise<unknown>) {
   let done = 0
-  while (done < items.length && (await run(items.slice(done, done + mostAtOnce)))) done += mostAtOnce
+  while (done < items.length && (await run(items.slice(done, done + maxIdsPerRequest))))
+    done += maxIdsPerRequest
   return Math.min(done, items.length)
 }

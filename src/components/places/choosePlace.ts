@@ -5,34 +5,33 @@ import { openForAnswer, openPage } from '@/app/navigation/pageStack'
 const path = '/common_packages/place/index'
 
 export interface ChosenPlace extends NamedPlace {
-  /** The user wrote the address: it does not follow the pin. */
+  /** Whether the user has entered the address. Then it doesn't follow the pin. */
   isWritten: boolean
 }
 
-interface Start {
+interface InitialPlace {
   latitude?: number
   longitude?: number
-  /** What to search for at first. */
+  /** Initial search text. */
   keyword?: string
-  /** What the user wrote as the address. It stays when the pin moves. */
+  /** Address that the user has entered. It stays when the pin moves. */
   address?: string
-  /** The address that came with the point. It stays until the pin moves. */
+  /** Address that belongs to the point. It stays until the pin moves. */
   found?: string
 }
 
 /**
- * Lets the user choose a place on the map; nothing when they go back. Phones and browsers have no such page of
- * their own. Begins at the given point or, without one, where the phone is.
+ * Lets the user choose a place on the map, which opens at the given point. Without a point and `keyword`, it opens at
+ * the phone's position. `undefined` if they go back.
  */
-export const choosePlace = (start: Start = {}) => openForAnswer<ChosenPlace>(path, { ...start })
+export const choosePlace = (start: InitialPlace = {}) => openForAnswer<ChosenPlace>(path, { ...start })
 
-/** The same for a field, which gets the place also after a reload of the app. */
+/** Like `choosePlace`, but `take` gets the place even if the app was reloaded in the meantime. */
 export function usePlaceAnswer(take: (place: ChosenPlace) => void) {
   const ask = usePageAnswer(take)
-  return (start: Start) => ask(path, { ...start })
+  return (start: InitialPlace) => ask(path, { ...start })
 }
 
-/** Shows a point on the map, if it is known. */
 export function showPlace({ latitude, longitude }: { latitude?: number | ''; longitude?: number | '' }) {
   if (longitude && latitude) void openPage('/subPackages/map/index', { longitude, latitude })
 }

@@ -1,4 +1,3 @@
-/** How far a parcel is, by the `state` of its tracking. */
 export const parcelStates: Record<string, string | undefined> = {
   0: '途中',
   1: '揽收',

@@ -28,7 +28,7 @@ async function open(record: object, options: object = {}) {
   return { popup, tap, chosen }
 }
 
-it('writes each choice into the filter record at once, one for a field', async () => {
+it('writes each choice into the filter record at once, one per field', async () => {
   const record = reactive({ scale: '2', pageNum: 1 })
   const { tap, chosen, popup } = await open(record)
   expect(chosen()).toEqual(['10-20人'])
@@ -48,7 +48,7 @@ it.each([
   ['重置', {}, ['reset']],
   ['关闭', {}, ['reset']],
   ['关闭', { keeps: true }, []],
-])('answers a tap on %s with %o', async (button, options, expected) => {
+])('a tap on %s with %o emits the right events', async (button, options, expected) => {
   const events: string[] = []
   const note = (event: string) => () => void events.push(event)
   const { tap } = await open({}, { ...options, onRefresh: note('refresh'), onReset: note('reset') })
@@ -56,7 +56,7 @@ it.each([
   expect(events).toEqual(expected)
 })
 
-it('shows one field at a time under tabs, and begins with the first one again', async () => {
+it('shows one field at a time with tabs, and starts with the first one again', async () => {
   const record = reactive({ scale: '' })
   const { popup, tap } = await open(record, { tabs: true, keeps: true })
   await tap('10-20人')

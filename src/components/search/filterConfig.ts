@@ -9,11 +9,11 @@ export interface FilterOption {
 /** One field of the filter popup. */
 export interface FilterConfig {
   name: string
-  /** The field of the filter record that it reads and writes. */
+  /** Name of the field in the filter record. */
   key: string
   /**
-   * "Tabs" are chips of the caller, "Person" is a colleague's id, "People" are ids joined by ",", and "Period" is
-   * the days `startTime` (its key) and `endTime`. Not needed with a `slot`.
+   * "Tabs" shows a few options. "Person" sets a colleague's id, and "People" sets ids joined by ",". "Period" sets
+   * the first day and, in the field `endTime`, the last one. Not needed with a `slot`.
    */
   view?:
     | 'Scale'
@@ -26,20 +26,19 @@ export interface FilterConfig {
     | 'Period'
     | 'Person'
     | 'People'
-  /** Folded away under its title until that is tapped. */
+  /** Hides the field until the user taps its title. */
   isCollapsible?: boolean
   startsExpanded?: boolean
-  /** The choices of "Tabs". */
+  /** Options of the view "Tabs". */
   tabsList?: FilterOption[]
-  /** Fetches them, when the server knows them. */
+  /** Loads the options of the view "Tabs". */
   load?: () => Promise<FilterOption[] | undefined>
-  /** "tab-box": three chips to a line. */
   customClass?: string
-  /** Chips to a line, where the choices are long. */
+  /** Options per row. Default: 4, or 3 for the view "Industry" and the class "tab-box". */
   perLine?: number
-  /** The shape of the text that "TimeSelect" writes. */
+  /** Value format for the view "TimeSelect". */
   format?: DateTimeFormat
-  /** The name of a slot that stands in place of the field. */
+  /** Name of a slot that replaces the field. */
   slot?: string
 }
 

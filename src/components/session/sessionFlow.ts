@@ -8,24 +8,24 @@ import { onOnline } from '@/platform/network'
 import { clearUserData, localGet, localRemove, localSave } from '@/platform/storage'
 import { useSignedIn } from '@/stores/signedIn'
 
-/** Milliseconds between the session record and the tab page. The chat signs in meanwhile. */
+/** Time for the chat to sign in before the page with the main tabs opens, in ms. */
 const chatHeadStart = 1500
 
-/** Fetches the tab page's code before it is wanted: on a slow line the sign-in would wait for it. */
+/** Loads the code of the page with the main tabs in advance, so that it doesn't delay the sign-in. */
 export async function preloadTabPage() {
   try {
     await (await findPage(entryPage))?.component()
   } catch {
-    // It is fetched again when the page opens.
+    // The code is loaded again when the page opens.
   }
 }
 
-/** Begins a session with the token of a sign-in. Without its record there is none. */
+/** Starts a session with the token of a sign-in. Returns `false` if the user's data can't be loaded. */
 export async function beginSession(token: string) {
   const store = useSignedIn()
   store.setToken(token)
   const record = getInfo()
-  // After the record's request, so that on a slow line the record comes first.
+  // Requested after the user's data, which are needed first on a slow connection.
   void preloadTabPage()
   void import('@/stores/organization').then(stores => stores.useOrganizationStore().fetchOrganizationList())
 
@@ -36,25 +36,25 @@ export async function beginSession(token: string) {
     return false
   }
   store.setBase(answer.data)
-  void tellLeftSession()
+  void reportEndedSession()
   import('./unreadKnowledge').then(unread => unread.loadUnreadArticles()).catch(console.error)
   return true
 }
 
-/** Begins a session and opens the tab page. When it can't begin, the sign-in page stays, with what was typed. */
+/** Starts a session and opens the page with the main tabs. Returns whether that worked. */
 export async function enterApp(token: string, openTabPage: typeof replacePage = replacePage) {
   if (!(await beginSession(token))) return false
   void showLoading()
   await wait(chatHeadStart)
-  // Signed out meanwhile, from another window or by the server.
-  const stands = useSignedIn().token === token
-  const opened = stands && (await openTabPage(entryPage))
+  // The session may have ended in the meantime, on the server or in another window.
+  const isCurrent = useSignedIn().token === token
+  const opened = isCurrent && (await openTabPage(entryPage))
   await hideLoading()
-  if (stands && !opened) toast('网络错误，请重试！')
+  if (isCurrent && !opened) toast('网络错误，请重试！')
   return opened
 }
 
-/** Signs the phone out of chat and push. It waits 3 s at most for the chat service. */
+/** Signs out of chat and push notifications. Waits at most 3 s for the chat service. */
 async function leaveChat() {
   const [{ stopNotices }, { logOutOfChat, destroyChat }] = await Promise.all([
     import('@/chat/pushNotices'),
@@ -65,7 +65,7 @@ async function leaveChat() {
   destroyChat()
 }
 
-/** Moves the session to another company of the same person. Nothing changes when the server refuses. */
+/** Switches to another company of the same person. Does nothing if the server refuses. */
 export async function switchCompany(companyId: string) {
   void showLoading()
   const answer = await changeSwitchCompany({ companyId })
@@ -78,61 +78,64 @@ export async function switchCompany(companyId: string) {
   return enterApp(answer.data, relaunch)
 }
 
-/** Where the id of a session waits that was left, until the server knows. */
-const leftSession = 'leftSession'
-const firstPause = 2000
-const longestPause = 60_000
-let nextTry: ReturnType<typeof setTimeout> | undefined
+/** Storage key for the id of a session that was ended on the phone, until the server knows. */
+const endedSessionKey = 'leftSession'
+const firstRetryDelay = 2000
+const maxRetryDelay = 60_000
+let retryTimer: ReturnType<typeof setTimeout> | undefined
 
-/** The server may be away while the phone has a line: then nothing says when it is back. */
-async function tellLeftSession(pause = firstPause) {
-  clearTimeout(nextTry)
-  const id = localGet<string>(leftSession)
+/** Tells the server which session has ended on the phone. Retries, because nothing reports when the server is back. */
+async function reportEndedSession(pause = firstRetryDelay) {
+  clearTimeout(retryTimer)
+  const id = localGet<string>(endedSessionKey)
   if (!id) return
   if (!(await endSession(id))) {
-    clearTimeout(nextTry)
-    nextTry = setTimeout(() => void tellLeftSession(Math.min(2 * pause, longestPause)), pause)
+    clearTimeout(retryTimer)
+    retryTimer = setTimeout(() => void reportEndedSession(Math.min(2 * pause, maxRetryDelay)), pause)
   }
-  // Another one may have been left meanwhile.
-  else if (localGet(leftSession) === id) localRemove(leftSession)
+  // Another session may have ended in the meantime.
+  else if (localGet(endedSessionKey) === id) localRemove(endedSessionKey)
 }
 
-/** Ends the session. The app then leaves chat and push, and opens the sign-in page. */
+/** Ends the session. The app then signs out of chat and push, and opens the sign-in page. */
 export function signOut() {
   const store = useSignedIn()
   const { sessionId: id, user } = store.base ?? {}
   store.clearBase()
   if (user) clearUserData(user.userCode)
-  // Kept before it is told: the line may come back before the request has failed.
-  if (id) localSave(leftSession, id)
-  void tellLeftSession()
+  // Stored before the request, so that it can be repeated as soon as the phone is online.
+  if (id) localSave(endedSessionKey, id)
+  void reportEndedSession()
 }
 
-/** Milliseconds from the notice that the session is over to the sign-in page. */
-const timeToRead = 2000
-let expired = ''
+/** Time between the message about an expired session and the sign-in page, in ms. */
+const messageTime = 2000
+let expiredToken = ''
 
-/** Opens the sign-in page once, however many requests report that the session is over; never after a new sign-in. */
+/**
+ * Opens the sign-in page once, even if many requests report that the session has expired. Does nothing after a new
+ * sign-in.
+ */
 async function endExpired({ token, text }: { token: string; text?: string }) {
   const store = useSignedIn()
-  if (store.token !== token || expired === token) return
-  expired = token
+  if (store.token !== token || expiredToken === token) return
+  expiredToken = token
   toast(text || '请重新登录，登录已过期')
-  await wait(timeToRead)
-  expired = ''
+  await wait(messageTime)
+  expiredToken = ''
   if (store.token === token) store.clearBase()
 }
 
-/** Tells the user of requests that failed, and ends the session once the server has, or there once the phone has. */
+/** Shows the errors of failed requests. Makes sessions end both on the phone and on the server. */
 export function handleRequestEvents() {
   requestEvents.on('failed', ([text, next]) => (next ? void toastInTurn(text, next) : toast(text)))
   requestEvents.on('refused', () => void topPage()?.run('refused'))
   requestEvents.on('sessionOver', endExpired)
-  onOnline(() => void tellLeftSession())
-  void tellLeftSession()
+  onOnline(() => void reportEndedSession())
+  void reportEndedSession()
 }
 
-/** A session lasts for months: name, department and rights of its user may have changed since the app was closed. */
+/** Updates the user's name, department and rights, which may have changed since the app was closed. */
 export async function refreshUser() {
   const store = useSignedIn()
   const { token } = store
@@ -142,7 +145,6 @@ export async function refreshUser() {
   store.setBase({ ...store.base, user, timeZone })
 }
 
-/** Deletes the signed-in user's account, and with it the session. */
 export async function deleteAccount() {
   const { logoutDelete } = await import('@/api/crm')
   if (!(await logoutDelete())) return false

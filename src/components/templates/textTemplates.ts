@@ -18,7 +18,7 @@ const fitScopeList = ['公司', '部门', '人员', '岗位', '私有'].map((nam
   value: index + 1,
 }))
 
-/** A text template as the picker lists it, wherever it comes from. */
+/** Text template of the company or the community, as shown in the list. */
 export interface ListedTemplate {
   id: string
   name: string
@@ -36,7 +36,7 @@ export function listedTemplate(template: CompanyTemplate | CommunityTemplate): L
   return { id: template.id, name: template.name, note: `适用类型：${scope}`, information }
 }
 
-/** The template's HTML; nothing when it has none that can be read. */
+/** Returns the HTML of a template, or `undefined` if it is invalid. */
 export function templateContent({ information }: ListedTemplate) {
   const text = jsonField<{ content?: string }>(information, 'parse')
   return text ? (text.content ?? '') : undefined

@@ -3,8 +3,8 @@ import { showOverlay } from '@/app/navigation/overlay'
 import ViewerList from './ViewerList.vue'
 
 /**
- * Shows who likes (1), keeps (2) or has seen (3) something. `load` yields nothing after a failure; of many it may
- * have the latest only, of `total`.
+ * Shows who has liked (1), saved (2) or seen (3) something. `load` returns `undefined` after a failure, and may
+ * return only the latest people out of `total`.
  */
 export const showViewerList = (type: 1 | 2 | 3, load: () => Promise<Viewer[] | undefined>, total?: number) =>
   void showOverlay(ViewerList, { type, load, total })

@@ -2,40 +2,40 @@ import { shallowRef, watch } from 'vue'
 import { useAsyncAction } from '@/app/requests/asyncAction'
 
 export interface Reactions {
-  /** Set when the user likes it. */
+  /** Set if the user likes the item. */
   likeId?: string
   likeCount: number
-  /** Set when the user keeps it. */
+  /** Set if the user has saved the item. */
   collectId?: string
   collects: number
 }
 
-/** Sets a mark, or takes it away. The answer is how many there are then. */
+/** Adds or removes a reaction. Returns the new count. */
 type Send<Item> = (item: Item, isSet: boolean) => Promise<{ data: number } | undefined>
 
-/** What the user's taps have changed since these records came. */
-const changed = new WeakMap<object, Reactions>()
+/** Reactions that the user has changed, by loaded record. */
+const changedReactions = new WeakMap<object, Reactions>()
 
-/** Lets the user like and keep what others have written. */
+/** Lets the user like and save an item, such as an article. */
 export function useReactions<Item extends object>(
   current: () => Item,
-  marksOf: (item: Item) => Reactions,
+  loadedReactions: (item: Item) => Reactions,
   { like, collect }: { like: Send<Item>; collect: Send<Item> },
 ) {
-  const known = (item: Item) => changed.get(item) ?? marksOf(item)
-  const reactions = shallowRef(known(current()))
-  watch(current, item => (reactions.value = known(item)))
+  const currentReactions = (item: Item) => changedReactions.get(item) ?? loadedReactions(item)
+  const reactions = shallowRef(currentReactions(current()))
+  watch(current, item => (reactions.value = currentReactions(item)))
 
   function change(item: Item, change: Partial<Reactions>) {
-    changed.set(item, { ...known(item), ...change })
-    reactions.value = known(current())
+    changedReactions.set(item, { ...currentReactions(item), ...change })
+    reactions.value = currentReactions(current())
   }
 
-  /** It shows at once; its count is the server's. */
+  /** Shows the change at once. The count comes from the server. */
   const toggle = (mark: 'likeId' | 'collectId', count: 'likeCount' | 'collects', send: Send<Item>) =>
     useAsyncAction(async () => {
       const item = current()
-      const { [mark]: former } = known(item)
+      const { [mark]: former } = currentReactions(item)
       change(item, { [mark]: former ? '' : '1' })
       const answer = await send(item, !former)
       change(item, answer ? { [count]: answer.data } : { [mark]: former })

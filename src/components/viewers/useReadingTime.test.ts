@@ -30,6 +30,6 @@ it.each([
   ['with each question, and when the reader leaves', [{}, {}], undefined, [[0], [5], [3, { quiet: true }]]],
   ['not of what could not be opened', [{}, undefined], undefined, [[0], [5]]],
   ['not in the name of the next user', [{}, {}], () => useSignedIn().setToken('theirs'), [[0], [5]]],
-])('tells the reading time %s', async (_, answers, beforeLeaving, expected) => {
+])('reports the reading time %s', async (_, answers, beforeLeaving, expected) => {
   expect(await readIt(answers, beforeLeaving)).toEqual(expected)
 })

@@ -2,8 +2,8 @@ import { onScopeDispose } from 'vue'
 import { useSignedIn } from '@/stores/signedIn'
 
 /**
- * Counts the seconds for which an article is read. `load` brings them to the server with each question for the
- * article, and with a last one when the reader leaves.
+ * Counts how long an article, post or video is shown, in seconds. `load` is called with the time since its last call,
+ * and once more when the user leaves.
  */
 export function useReadingTime<Answer>(
   load: (seconds: number, options?: { quiet?: boolean }) => Promise<Answer | undefined>,
@@ -20,9 +20,9 @@ export function useReadingTime<Answer>(
   })
 
   return async () => {
-    const told = seconds
+    const newSeconds = seconds
     seconds = 0
-    const answer = await load(told)
+    const answer = await load(newSeconds)
     isOpen = !!answer
     return answer
   }

@@ -5,7 +5,7 @@ import { ref } from 'vue'
 import type { RecorderOptions } from '@/platform/recorder'
 import HoldToTalk from './HoldToTalk.vue'
 
-/** The phone's microphone, and what the system does once it was asked for it. */
+/** The phone's microphone. `allow` grants the permission. */
 const phone = vi.hoisted(() => ({ duration: 0, starts: 0, allow: () => {} }))
 const toast = vi.hoisted(() => vi.fn())
 vi.mock('@/app/toasts', () => ({ sysToast: toast }))

@@ -1,6 +1,5 @@
 import { openPage } from '@/app/navigation/pageStack'
 
-/** Shows a web page inside the app. */
 export const openWebPage = (url: string, title: string) =>
   openPage('/common_packages/htmlView/htmlView', { url, title })
 

@@ -14,7 +14,7 @@ export const pages: PageRecord[] = [
   {
     path: '/subPackages/AiHeplerList/AiHeplerList',
     title: 'Ai助手',
-    component: () => import('./AiHelperListPage.vue'),
+    component: () => import('./AssistantListPage.vue'),
   },
   {
     path: '/subPackages/AiStore/AiStore',

@@ -12,7 +12,7 @@ interface Approval {
   actionType?: 'chat' | 'pass' | 'rebut' | 'new' | 'sponsorMsg'
   sponsorName?: string
   workflowTemplateName?: string
-  /** 1 the receiver decides now, 2 it came back to who started it. */
+  /** After a decision: 1 if the next approver gets the notice, 2 if the initiator does. */
   status?: number
   optName?: string
   isPass?: boolean
@@ -22,11 +22,11 @@ interface Approval {
 
 const openApproval = (id: string) => openPage('/examine_packages/examine/details', { id })
 
-/** A withdrawn approval can't be opened. A refused one opens for its sponsor, who may start it again. */
+/** Withdrawn approvals don't open. Rejected ones only open for their initiator, who may start them again. */
 async function openCurrent(workflowId: string) {
   const page = topPage()
   const approval = (await getExamDetails({ workflowId }))?.data.mod
-  // The user may have gone on meanwhile.
+  // The user may have left the page.
   if (page !== topPage()) return
   if (approval?.status === 4) return toast('工作流已撤回')
   if (approval?.status === 3 && approval.sponsor !== useSignedIn().user?.userId) return toast('工作流已驳回')
@@ -71,7 +71,6 @@ const replyCard = noticeCard<{ replyText?: string; remark?: string }>(({ replyTe
   footer: ['来自', remark, '评论'],
 }))
 
-/** What the chat shows of approvals and of the comments on them. */
 export const chat: ChatExtension = {
   cards: { approval: approvalCard, updTime: reminderCard, comment: commentCard, commentReply: replyCard },
 }

@@ -7,7 +7,6 @@ import { useSignedIn } from '@/stores/signedIn'
 import { openDay } from './openDay'
 import PinIcon from '~icons/tabler/map-pin'
 
-/** Codes come as numbers or as texts. */
 interface Attendance {
   adReminderType?: number | string
   userId?: string
@@ -20,26 +19,26 @@ interface Attendance {
   lateArrivalTime?: number
   earlyLeaveTime?: number
   lackOfCardsTime?: number
-  /** 1 begins the work, 2 ends it. */
+  /** 1: start of work, 2: end. */
   checkinType?: number | string
   location?: string
 }
 
-const titles = ['迟到提醒', '早退提醒', '缺勤提醒', '缺卡提醒', '异常提醒', '正常提醒', '打卡提醒']
+const headlines = ['迟到提醒', '早退提醒', '缺勤提醒', '缺卡提醒', '异常提醒', '正常提醒', '打卡提醒']
 
 const isOwn = ({ userId, userIds }: Attendance) =>
   String(userId || userIds || '')
     .split(',')
     .includes(useSignedIn().user?.userId ?? '-')
 
-function attendance(info: Attendance): CardLine[] {
+function reminderLines(info: Attendance): CardLine[] {
   const name = isOwn(info) ? '您' : info.nickNames || info.nickName
   const minutes = (count?: number) => accent([count, '分钟'])
   const due = ['考勤时间：', accent(info.attendanceTime)]
   const clocked = ['打卡时间：', accent(info.clockInTime)]
   const times = h('div', { class: 'ends' }, [h('span', clocked), h('span', due)])
   const askForReason = '请尽快补充相关信息或提交请假申请，以确保考勤记录完整！'
-  const begins = Number(info.checkinType) === 1
+  const isClockIn = Number(info.checkinType) === 1
   switch (Number(info.adReminderType)) {
     case 1: {
       const advice = '，记得及时调整作息，以确保工作效率和团队协作不受影响！'
@@ -68,16 +67,16 @@ function attendance(info: Attendance): CardLine[] {
     case 6:
       return ['恭喜！今日您的出勤状态良好，保持这样的表现对于团队的稳定运作至关重要。', times]
     case 7:
-      return [begins ? '就要上班了，请记得打卡哟！' : '下班了！今天工作辛苦了，请记得打卡哟！', due]
+      return [isClockIn ? '就要上班了，请记得打卡哟！' : '下班了！今天工作辛苦了，请记得打卡哟！', due]
   }
   return []
 }
 
 const attendanceCard = noticeCard<Attendance>(info => ({
-  headline: titles[Number(info.adReminderType) - 1],
-  lines: attendance(info),
+  headline: headlines[Number(info.adReminderType) - 1],
+  lines: reminderLines(info),
   footer: '系统自动提醒',
-  // The calendar shows the user's own days.
+  // The calendar only shows the user's own days.
   tap: info.attendanceDate && isOwn(info) ? () => openDay(getDate(info.attendanceDate!)) : undefined,
 }))
 
@@ -92,7 +91,6 @@ const scheduleCard = noticeCard<{ sectionName?: string; reminderScheduleMonth?: 
   }),
 )
 
-/** What the chat shows of attendance and shifts. */
 export const chat: ChatExtension = {
   cards: { attendanceReminder: attendanceCard, scheduleReminder: scheduleCard },
 }

@@ -8,22 +8,25 @@ import { looselyEqual } from '@/app/formatting/values'
 import { dueAt, type DayPoint } from './rules/points'
 import { makeupProblem } from './rules/status'
 
-/** How often and how late someone may make up for a clock, and how many cards they have asked for in a month. */
+/**
+ * Makeup cards replace missed clock records (clock-ins or clock-outs). The company limits their number per month, and
+ * how late they can be requested.
+ */
 export interface MakeupRule {
   rule: Partial<CardRule>
-  made: number
+  requestedCount: number
 }
 
 export async function loadMakeupRule(userId: string, month: string): Promise<MakeupRule> {
   const [rule, cards] = await Promise.all([getCardRule(userId), cardReplacement({ month, userId })])
-  return { rule: rule?.data ?? {}, made: cards?.data?.length ?? 0 }
+  return { rule: rule?.data ?? {}, requestedCount: cards?.data?.length ?? 0 }
 }
 
-/** Opens the form of a makeup card for a clock that was missed in the shift of this date. */
-export async function openCardForm(date: string, point: DayPoint) {
+/** Opens the approval form for a missed clock-in or clock-out. `date` is the first day of the shift. */
+export async function openMakeupForm(date: string, point: DayPoint) {
   const page = topPage()
   const answer = await getExamTemplate()
-  // Another tap was faster, or the user has gone on.
+  // The user may have tapped twice, or left the page.
   if (!answer || page !== topPage()) return
   const template = answer.data.find(
     ({ workflowType, workflowSubtype }) => looselyEqual(workflowType, 4) && looselyEqual(workflowSubtype, 4),
@@ -43,10 +46,9 @@ export async function openCardForm(date: string, point: DayPoint) {
   })
 }
 
-/** The same, when the company's rule still allows it. */
-export function askForCard({ rule, made }: MakeupRule, date: string, point: DayPoint) {
-  const problem = makeupProblem(rule, made, dueAt(point), Date.now())
-  return problem ? toast(problem) : openCardForm(date, point)
+export function requestMakeupCard({ rule, requestedCount }: MakeupRule, date: string, point: DayPoint) {
+  const problem = makeupProblem(rule, requestedCount, dueAt(point), Date.now())
+  return problem ? toast(problem) : openMakeupForm(date, point)
 }
 
 export const openApproval = (id?: string) => openPage('/examine_packages/examine/details', { id })

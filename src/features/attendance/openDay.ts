@@ -1,5 +1,4 @@
 import { openPage } from '@/app/navigation/pageStack'
 
-/** Opens the calendar at a date. */
 export const openDay = (date: string) =>
   openPage('/subPackages/new-clockIn/calendar/index', { month: date.slice(0, 7), day: date.slice(8) })

@@ -31,12 +31,12 @@ export const pages: PageRecord[] = [
     path: '/subPackages/ClockIn/ClockIn',
     title: '考勤管理',
     window,
-    component: () => import('./earlier/EarlierPage.vue'),
+    component: () => import('./legacy/LegacyClockInPage.vue'),
   },
   {
     path: '/subPackages/ClockIn/ClockInStatistics',
     title: '考勤管理',
-    component: () => import('./earlier/EarlierStatisticsPage.vue'),
+    component: () => import('./legacy/LegacyStatisticsPage.vue'),
   },
-  { path: '/subPackages/ClockIn/views/InfoCard', component: () => import('./earlier/InfoCardPage.vue') },
+  { path: '/subPackages/ClockIn/views/InfoCard', component: () => import('./legacy/InfoCardPage.vue') },
 ]

@@ -11,102 +11,101 @@ import { withPermission } from '@/components/dialogs/withPermission'
 import { ring } from '@/platform/calls/ring'
 import { isRecording } from '@/platform/microphone'
 import { randomId } from '@/platform/randomId'
-import { busy, CallSession } from './callSession'
+import { busyMessage, CallSession } from './callSession'
 
 export const canCall = !!globalThis.navigator?.mediaDevices && 'RTCPeerConnection' in globalThis
 
-const latest = shallowRef<CallSession>()
-/** The call that this phone takes part in, or is about to. */
-export const callSession = computed(() => (latest.value?.isOver ? undefined : latest.value))
-/** What rings at the user's devices, as long as it does. What the phone is busy with goes first. */
-const rung = shallowRef<Signal<Call>>()
-/** The call that the user sees. */
-export const call = computed(() => (callSession.value ? callSession.value.call : rung.value?.data))
-/** Out of the way, so that the user can read on. */
-export const isSmall = shallowRef(false)
+const latestSession = shallowRef<CallSession>()
+/** The call that this phone has joined or is joining. */
+export const callSession = computed(() => (latestSession.value?.isOver ? undefined : latestSession.value))
+/** The incoming call, while it rings. A call in `callSession` has priority. */
+const ringingSignal = shallowRef<Signal<Call>>()
+/** The call that is shown. */
+export const call = computed(() => (callSession.value ? callSession.value.call : ringingSignal.value?.data))
+export const isMinimized = shallowRef(false)
 
-/** Each device operation passes the permission prompt. It stands on the page, so the call makes room for it. */
-function whenMediaAllowed(isVideo: boolean, run: () => void) {
-  isSmall.value = !!call.value
-  const goOn = () => {
-    isSmall.value = false
+/** Asks for access to microphone and camera. The prompt is part of the page, so a call that covers it is minimized. */
+function withMediaPermission(isVideo: boolean, run: () => void) {
+  isMinimized.value = !!call.value
+  const start = () => {
+    isMinimized.value = false
     if (!callSession.value) run()
   }
-  withPermission('RECORD_AUDIO', () => (isVideo ? withPermission('CAMERA', goOn) : goOn()))
+  withPermission('RECORD_AUDIO', () => (isVideo ? withPermission('CAMERA', start) : start()))
 }
 
-function begin(call?: Call) {
-  latest.value = shallowReactive(new CallSession(call))
-  return latest.value
+function createSession(call?: Call) {
+  latestSession.value = shallowReactive(new CallSession(call))
+  return latestSession.value
 }
 
-/** Calls people: one, or members of a group. */
+/** Calls one person, or members of a group. */
 export function callPeople(people: Pick<NewCall, 'groupID' | 'userIDs' | 'isVideo'>) {
-  if (callSession.value || rung.value) return toast(busy)
+  if (callSession.value || ringingSignal.value) return toast(busyMessage)
   const id = randomId()
-  whenMediaAllowed(
+  withMediaPermission(
     people.isVideo,
-    () => void begin().join(id, people.isVideo, device => startCall({ ...people, id, device })),
+    () => void createSession().join(id, people.isVideo, device => startCall({ ...people, id, device })),
   )
 }
 
 export function answer() {
-  const signal = rung.value
+  const signal = ringingSignal.value
   if (!signal || callSession.value) return
   const { id, isVideo } = signal.data
-  whenMediaAllowed(
+  withMediaPermission(
     isVideo,
     () =>
-      void begin(signal.data).join(id, isVideo, async device => {
+      void createSession(signal.data).join(id, isVideo, async device => {
         const joined = await answerCall(id, device)
-        // Without a line its end would not arrive here.
-        if (joined && rung.value === signal) rung.value = undefined
+        // Ends the ringing here, since the service's signal for it may not arrive.
+        if (joined && ringingSignal.value === signal) ringingSignal.value = undefined
         return joined
       }),
   )
 }
 
 export function hangUp() {
-  if (!callSession.value?.own && call.value) void refuse(call.value.id)
+  if (!callSession.value?.ownStream && call.value) void refuse(call.value.id)
   callSession.value?.leave()
 }
 
-/** Until the service knows, the caller waits and the user's other devices ring. */
+/** Refuses a call. Retries while it rings, since the caller is waiting and the user's other devices ring too. */
 async function refuse(id: string) {
-  rung.value = undefined
-  const rings = () =>
+  ringingSignal.value = undefined
+  const isStillRinging = () =>
     currentClient()
-      ?.standingSignals()
+      ?.activeSignals()
       .some(({ kind, data }) => kind === 'call' && (data as Call).id === id)
   do {
     if (await refuseCall(id)) return
     await wait(2000)
-  } while (rings())
+  } while (isStillRinging())
 }
 
-/** Only the service itself rings: what other phones send under the same name is nothing to rely on. */
-const isGenuine = ({ from }: { from: string }) => from === administrator
+/** Only the service may start and change calls. Signals from other phones are ignored. */
+const isFromService = ({ from }: { from: string }) => from === administrator
 
-/** Hears of calls as long as the calling component stands, which is as long as someone is signed in. */
+/** Handles calls while the component that uses this exists, which is as long as somebody is signed in. */
 export function listenForCalls() {
   const calls = signalsOf<Call>('call')
   calls.onReceived(signal => {
-    if (isGenuine(signal) && canCall) rung.value = signal
+    if (isFromService(signal) && canCall) ringingSignal.value = signal
   })
   calls.onEnded(({ ID }) => {
-    if (ID === rung.value?.ID) rung.value = undefined
+    if (ID === ringingSignal.value?.ID) ringingSignal.value = undefined
   })
   signalsOf<Call>('callState').onReceived(
-    signal => isGenuine(signal) && callSession.value?.update(signal.data),
+    signal => isFromService(signal) && callSession.value?.update(signal.data),
   )
   signalsOf<CallLink>('callLink').onReceived(
-    signal => isGenuine(signal) && callSession.value?.take(signal.data),
+    signal => isFromService(signal) && callSession.value?.receiveLink(signal.data),
   )
-  const rings = computed(() => !callSession.value && !!rung.value && !isRecording())
-  watchEffect(onCleanup => rings.value && onCleanup(ring()))
+  const shouldRing = computed(() => !callSession.value && !!ringingSignal.value && !isRecording())
+  watchEffect(onCleanup => shouldRing.value && onCleanup(ring()))
   onScopeDispose(() => {
-    // The service ends it with the session.
+    // Ends the call on this phone. The service removes users who have signed out by itself.
     callSession.value?.end()
-    rung.value = undefined
+    ringingSignal.value = undefined
   })
 }

@@ -6,149 +6,152 @@ import { PeerConnections } from '@/platform/calls/peerConnections'
 import { openCallMedia } from '@/platform/calls/callMedia'
 import { releaseMicrophone, takeMicrophone } from '@/platform/microphone'
 import { useSignedIn } from '@/stores/signedIn'
-import { endText } from './callTexts'
+import { callEndText } from './callEndText'
 
-/** Milliseconds between two words to the service. */
-const pulse = 3000
-/** Milliseconds without an answer after which the user is told, and those after which the service has let go. */
-const [unsteady, lost] = [5000, 15_000]
+/** In ms. */
+const pollInterval = 3000
+/** Time without contact until the user sees a warning, and until this phone leaves the call. In ms. */
+const [unstableAfter, disconnectedAfter] = [5000, 15_000]
 
-export const busy = '你正在通话中'
-const talking = { keeps: busy }
+export const busyMessage = '你正在通话中'
+const microphoneUse = { busyMessage }
 
 const myID = () => useSignedIn().user?.userCode ?? ''
 
-/** This phone's part in one call, from the tap that begins it to its end. */
+/** This phone's part in a call, from the tap that starts or answers it to its end. */
 export class CallSession {
-  own?: MediaStream
-  /** What the others send, by user id. */
+  ownStream?: MediaStream
+  /** Streams of the other participants, by user id. */
   streams: Record<string, MediaStream> = {}
   microphone = true
   camera = true
-  /** Neither the service nor any of the others is heard. */
-  isCutOff = false
+  /** Whether neither the service nor another participant can be reached. */
+  isReconnecting = false
   isOver = false
 
   private id = ''
-  /** This phone. Empty until the service is asked. */
+  /** Id of this phone. Empty until it asks the service to join. */
   private device = ''
-  private mesh?: PeerConnections
-  /** When the service was last heard of. */
-  private heard = 0
-  /** What other phones have sent before this one was ready. */
-  private early: CallLink[] = []
-  private readonly undo: (() => void)[] = []
+  private connections?: PeerConnections
+  /** When the service last sent the state of the call. */
+  private lastContactAt = 0
+  /** Connection data from other phones that arrived before this one was ready. */
+  private earlyLinks: CallLink[] = []
+  private readonly cleanups: (() => void)[] = []
 
-  /** `call` is as the service tells it, or as it rang here. The caller has none yet. */
+  /** For the caller, `call` is missing until the service returns it. */
   constructor(public call?: Call) {}
 
-  /** Takes part once microphone and camera are open. `ask` tells the service, which may have heard it in any case. */
+  /** Joins once microphone and camera are open. Leaves if `requestJoin` fails: perhaps only the response was lost. */
   async join(
     id: string,
     isVideo: boolean,
-    ask: (device: string) => Promise<{ data: JoinedCall } | undefined>,
+    requestJoin: (device: string) => Promise<{ data: JoinedCall } | undefined>,
   ) {
-    const taken = takeMicrophone(talking)
-    if (taken) return this.end(taken)
-    this.atEnd(() => releaseMicrophone(talking))
+    const microphoneProblem = takeMicrophone(microphoneUse)
+    if (microphoneProblem) return this.end(microphoneProblem)
+    this.onEnd(() => releaseMicrophone(microphoneUse))
     void showLoading('正在接通')
     const own = await openCallMedia(isVideo).catch(() => undefined)
     if (!own) return this.end('无法使用麦克风，请检查后重试')
-    this.atEnd(() => own.getTracks().forEach(track => track.stop()))
+    this.onEnd(() => own.getTracks().forEach(track => track.stop()))
     const client = await chatClient().catch(() => undefined)
     if (!client) return this.end('聊天服务未连接，请稍后重试')
     if (this.isOver) return
     this.id = id
     this.device = client.device
-    // The others need not wait until the service misses this phone.
+    // Leaves when the app is closed, so that the others don't wait for this phone.
     const leave = () => this.leave()
     window.addEventListener('pagehide', leave)
-    this.atEnd(() => window.removeEventListener('pagehide', leave))
-    const answer = await ask(this.device)
+    this.onEnd(() => window.removeEventListener('pagehide', leave))
+    const answer = await requestJoin(this.device)
     this.id = answer?.data.call.id ?? id
-    if (answer && !this.isOver) this.enter(answer.data, own)
+    if (answer && !this.isOver) this.connect(answer.data, own)
     else this.leave()
   }
 
-  private enter({ call, iceServers }: JoinedCall, own: MediaStream) {
+  private connect({ call, iceServers }: JoinedCall, own: MediaStream) {
     void hideLoading()
-    // Both have called each other, the other one without picture.
+    // If two people call each other at once, they join one of the calls. It may have no video.
     if (!call.isVideo)
       for (const track of own.getVideoTracks()) {
         track.stop()
         own.removeTrack(track)
       }
-    this.own = own
+    this.ownStream = own
     this.camera = own.getVideoTracks().length > 0
-    const mesh = new PeerConnections({
+    const connections = new PeerConnections({
       local: own,
       iceServers,
       send: (to, description) => linkCall(this.id, { device: this.device, to, description }),
       received: (from, stream) => (this.streams = { ...this.streams, [from]: stream }),
     })
-    this.mesh = mesh
-    this.atEnd(() => mesh.close())
+    this.connections = connections
+    this.onEnd(() => connections.close())
     this.call = call
     this.update(call)
-    this.early.forEach(link => this.take(link))
+    this.earlyLinks.forEach(link => this.receiveLink(link))
     if (this.isOver) return
 
-    const timers = [setInterval(() => void this.follow(), pulse), setInterval(() => this.listen(), 1000)]
-    this.atEnd(() => timers.forEach(clearInterval))
-    // The screen stays on as long as there is something to see.
-    const awake = call.isVideo ? navigator.wakeLock?.request('screen').catch(() => undefined) : undefined
-    this.atEnd(() => void awake?.then(lock => lock?.release()))
-    void this.follow()
+    const timers = [
+      setInterval(() => void this.poll(), pollInterval),
+      setInterval(() => this.checkContact(), 1000),
+    ]
+    this.onEnd(() => timers.forEach(clearInterval))
+    const wakeLock = call.isVideo ? navigator.wakeLock?.request('screen').catch(() => undefined) : undefined
+    this.onEnd(() => void wakeLock?.then(lock => lock?.release()))
+    void this.poll()
   }
 
-  private async follow() {
-    this.mesh?.mend()
+  private async poll() {
+    this.connections?.reconnect()
     const { id, device, camera } = this
     const answer = await followCall(id, { device, camera })
     if (!answer || this.isOver) return
     if (answer.data) this.update(answer.data)
-    else this.end(endText(this.call!, myID()))
+    else this.end(callEndText(this.call!, myID()))
   }
 
-  /** While the others are heard, only the service is away: the talk goes on. */
-  private listen() {
-    const silence = this.mesh!.isConnected() ? 0 : Date.now() - this.heard
-    this.isCutOff = silence > unsteady
-    if (silence <= lost) return
+  /** Leaves the call if neither the service nor another participant can be reached for some time. */
+  private checkContact() {
+    const timeWithoutContact = this.connections!.isConnected() ? 0 : Date.now() - this.lastContactAt
+    this.isReconnecting = timeWithoutContact > unstableAfter
+    if (timeWithoutContact <= disconnectedAfter) return
     this.leave()
-    toast(endText(this.call!, myID()))
+    toast(callEndText(this.call!, myID()))
   }
 
-  /** The service tells how the call stands. */
+  /** Called with each new state of the call from the service. */
   update(call: Call) {
-    if (!this.mesh || this.id !== call.id) return
-    this.heard = Date.now()
+    if (!this.connections || this.id !== call.id) return
+    this.lastContactAt = Date.now()
     if (call.version < this.call!.version) return
     this.call = call
-    if (call.isOver) return this.end(endText(call, myID()))
+    if (call.isOver) return this.end(callEndText(call, myID()))
     const me = call.people.find(({ userID }) => userID === myID())
     const others = call.people.filter(person => person !== me && person.state === 'in')
-    // Whoever comes later offers: the others are ready by then.
-    this.mesh.follow(others.map(({ userID, joined }) => ({ id: userID, offers: me!.joined > joined })))
+    // The participant who joined later sends the offer, since the others are ready by then.
+    this.connections.setParticipants(
+      others.map(({ userID, joined }) => ({ id: userID, offers: me!.joined > joined })),
+    )
   }
 
-  /** Another phone of the call wants to connect. */
-  take(link: CallLink) {
-    if (!this.mesh) this.early.push(link)
-    else if (this.id === link.call) this.mesh.take(link.from, link.description)
+  receiveLink(link: CallLink) {
+    if (!this.connections) this.earlyLinks.push(link)
+    else if (this.id === link.call) this.connections.receive(link.from, link.description)
   }
 
   switchMicrophone() {
     this.microphone = !this.microphone
-    for (const track of this.own?.getAudioTracks() ?? []) track.enabled = this.microphone
+    for (const track of this.ownStream?.getAudioTracks() ?? []) track.enabled = this.microphone
   }
 
   switchCamera() {
-    const tracks = this.own?.getVideoTracks() ?? []
+    const tracks = this.ownStream?.getVideoTracks() ?? []
     if (!tracks.length) return toast('没有可用的摄像头')
     this.camera = !this.camera
     for (const track of tracks) track.enabled = this.camera
-    void this.follow()
+    void this.poll()
   }
 
   leave() {
@@ -156,16 +159,16 @@ export class CallSession {
     this.end()
   }
 
-  private atEnd(undo: () => void) {
-    if (this.isOver) undo()
-    else this.undo.push(undo)
+  private onEnd(cleanup: () => void) {
+    if (this.isOver) cleanup()
+    else this.cleanups.push(cleanup)
   }
 
   end(text?: string) {
     if (this.isOver) return
     this.isOver = true
-    if (!this.own) void hideLoading()
-    this.undo.forEach(undo => undo())
+    if (!this.ownStream) void hideLoading()
+    this.cleanups.forEach(undo => undo())
     if (text) toast(text)
   }
 }

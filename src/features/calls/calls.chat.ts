@@ -6,8 +6,8 @@ import type { InputTool } from '@/features/chat/input/inputContext'
 import { useSignedIn } from '@/stores/signedIn'
 import { callPeople, canCall } from './callKit'
 
-/** In a group the user first chooses whom to call. */
-const calling = (isVideo: boolean): Pick<InputTool, 'shows' | 'run'> => ({
+/** In a group, the user first chooses whom to call. */
+const callTool = (isVideo: boolean): Pick<InputTool, 'shows' | 'run'> => ({
   shows: ({ to }) => canCall && to !== useSignedIn().user?.userCode,
   run({ chat: { isGroup, to, conversation, members } }) {
     if (!isGroup) return callPeople({ userIDs: [to], isVideo })
@@ -22,7 +22,7 @@ const calling = (isVideo: boolean): Pick<InputTool, 'shows' | 'run'> => ({
 
 export const chat: ChatExtension = {
   tools: [
-    { name: '语音通话', icon: PhoneIcon, order: 65, ...calling(false) },
-    { name: '视频通话', icon: VideoIcon, order: 85, ...calling(true) },
+    { name: '语音通话', icon: PhoneIcon, order: 65, ...callTool(false) },
+    { name: '视频通话', icon: VideoIcon, order: 85, ...callTool(true) },
   ],
 }

@@ -2,84 +2,81 @@ import { inject, type InjectionKey } from 'vue'
 import type { TopMsgRecord } from '@/api/records/chat'
 import type { ChatMessage, Conversation, ConversationType, GroupMember } from '@/chat/client/types'
 import type { NewWorkOrder } from '@/features/work-orders/form/newWorkOrder'
-import type { HeldMessage, ListMarks } from './messages/heldMessages'
+import type { LoadedMessage, RowState } from './messages/loadedMessages'
 
-/** Some controls belong to groups, others to a conversation of two. */
+/** Groups and private chats have different controls. */
 export type ChatKind = 'group' | 'person'
 
-/** In what the chat pages differ. */
+/** Differences between the chat pages. */
 export interface ChatScreenOptions {
-  /** Offers the summary that the AI writes of the conversation. */
-  summary?: boolean
-  /** Has the button "精简", which leaves the business notices out. */
-  reducible?: boolean
-  /** Pinned messages stand in a line under the tabs, not behind a floating button. */
-  pinnedLine?: boolean
-  /** Has the controls of one sort of conversation only. */
-  only?: ChatKind
+  /** Shows the button for AI summaries. */
+  hasSummary?: boolean
+  /** Shows the button "精简", which hides most business notices. */
+  canHideNotices?: boolean
+  /** Shows a line with the pinned messages. Without it, the newest one has a button if it is a file. */
+  showPinnedLine?: boolean
+  /** If set, the page has no controls for the other kind of conversation. */
+  onlyKind?: ChatKind
 }
 
-/** To-dos and flash notes have no tab: they open by their key alone. */
+/** `workOrder` (to-dos) and `flash` (quick notes) have a popup, but no tab. */
 export type TabKey = 'topMsg' | 'newWorkOrder' | 'emphasis' | 'workOrder' | 'flash'
 
-/** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
-export interface Messages {
-  /** Accepted by the service, oldest first. */
-  readonly held: HeldMessage[]
-  /** Only what people wrote is shown. */
-  isReduceMsg: boolean
-  /** Those of the held that stand in the list. */
-  readonly shown: HeldMessage[]
-  /** What the list shows: also the user's own that are on their way or were refused. */
-  readonly rows: HeldMessage[]
-  /** Rises with each message that the user sends. */
-  readonly sent: number
+/** The messages of a conversation. Older ones are loaded on request. */
+export interface ChatMessages {
+  /** Messages that the service has accepted, oldest first. */
+  readonly loaded: LoadedMessage[]
+  hideNotices: boolean
+  /** Loaded messages without deleted and hidden ones. */
+  readonly visible: LoadedMessage[]
+  /** Visible messages, and the user's own that are being sent or have failed. */
+  readonly rows: LoadedMessage[]
+  /** Increases with each message that the user sends. */
+  readonly sentCount: number
   readonly state: 'loading' | 'ready' | 'failed'
-  readonly older: 'some' | 'loading' | 'failed' | 'none'
+  readonly olderState: 'some' | 'loading' | 'failed' | 'none'
   load: () => Promise<void>
-  /** Fetches the page before the first message. `show` makes room while it is taken in. */
-  loadOlder: (show: (takeIn: () => void) => Promise<void>) => Promise<void>
-  /** Sets the list's own marks of some messages. */
-  setMarks: (marks: ListMarks, applies: (message: HeldMessage) => boolean) => void
+  /** Loads older messages. `insertSmoothly` prepares the list, then calls `insert`. */
+  loadOlder: (insertSmoothly: (insert: () => void) => Promise<void>) => Promise<void>
+  /** Changes the display state of matching messages. */
+  setRowState: (state: RowState, applies: (message: LoadedMessage) => boolean) => void
   retry: (message: ChatMessage) => void
-  /** A refused message is not wanted any more. */
-  giveUp: (message: ChatMessage) => void
+  /** Removes a message that could not be sent. */
+  discard: (message: ChatMessage) => void
 }
 
-/** The conversation of one chat page. It stays the page's own, whatever other pages open meanwhile. */
+/** The conversation of a chat page. Each open chat page has its own. */
 export interface ChatContext {
   readonly id: string
   readonly type: ConversationType
   readonly isGroup: boolean
-  /** The receiver of messages: a user's or a group's id. */
+  /** Id of the user or group that receives the messages. */
   readonly to: string
   readonly conversation?: Conversation
   readonly members: GroupMember[]
-  /** Pinned messages that the user has not confirmed. */
+  /** Pinned messages, except for those that the user has hidden by confirming them. */
   readonly pins: TopMsgRecord[]
   readonly title?: string
-  /** The notices of the service and of the company can be read only. */
+  /** False for the read-only notices of the chat service and the company, and if `isMember` is false. */
   readonly isWritable: boolean
-  /** A group can be left, dissolved, or known from elsewhere only. */
+  /** False if the user has left the group or never joined it, or if it no longer exists. */
   readonly isMember: boolean
-  /** Several messages are being chosen: what stands around the list makes room. */
+  /** Whether messages are being selected. This hides the tabs and the input. */
   selecting: boolean
-  /** The numbers on the tabs. */
-  counts: Partial<Record<TabKey, number>>
-  /** What is just being made a work order. */
+  tabCounts: Partial<Record<TabKey, number>>
+  /** The work order that is being created from a message or text. */
   newWorkOrder?: NewWorkOrder
-  /** Messages of an earlier day say which. */
+  /** Messages from before this day show their date. */
   readonly today: Date
-  readonly messages: Messages
+  readonly messages: ChatMessages
   readonly options: ChatScreenOptions
-  /** Whether this page has the controls of one sort of conversation, and the conversation is of that sort. */
-  offers: (sort?: ChatKind) => boolean
+  /** Whether the conversation is of this kind, and the page has the controls for it. */
+  hasControlsFor: (kind?: ChatKind) => boolean
   refresh: () => Promise<unknown>
 }
 
 export const chatContextKey: InjectionKey<ChatContext> = Symbol('chat')
 
-/** The conversation of the chat page that the calling component stands on. */
 export function useChatContext() {
   const chat = inject(chatContextKey)
   if (!chat) throw new Error('This belongs on a chat page')

@@ -9,10 +9,10 @@ const page = (options: ChatScreenOptions) =>
   })
 
 export const chatPages = {
-  /** Any conversation; everything but the conversation list opens this one. */
-  general: page({ reducible: true }),
-  group: page({ summary: true, pinnedLine: true }),
-  person: page({ summary: true }),
-  groupOnly: page({ reducible: true, only: 'group' }),
-  personOnly: page({ reducible: true, only: 'person' }),
+  /** For any conversation. Only the conversation list opens `group` and `person` instead. */
+  general: page({ canHideNotices: true }),
+  group: page({ hasSummary: true, showPinnedLine: true }),
+  person: page({ hasSummary: true }),
+  groupOnly: page({ canHideNotices: true, onlyKind: 'group' }),
+  personOnly: page({ canHideNotices: true, onlyKind: 'person' }),
 }

@@ -7,7 +7,7 @@ it.each([
   ['好👍', ['好', 'img 👍']],
   ['❤️❤两颗', ['img ❤', 'img ❤', '两颗']],
   ['👍🏽 和 👨‍💻', ['👍🏽 和 👨‍💻']],
-])('shows %j', (text, shown) => {
+])('splits %j into texts and pictures', (text, shown) => {
   expect(
     textSegments(text).map(segment => (segment.name === 'img' ? `img ${segment.text}` : segment.text)),
   ).toEqual(shown)

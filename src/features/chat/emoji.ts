@@ -61,7 +61,7 @@ import warning from '~icons/fluent-emoji-flat/warning?raw'
 import pushpin from '~icons/fluent-emoji-flat/pushpin?raw'
 import rocket from '~icons/fluent-emoji-flat/rocket?raw'
 
-/** The emoji that the input offers, in its order, by their characters. */
+/** The emoji in the input's panel, in this order. */
 const images: Record<string, string> = {
   '😀': grinningFace,
   '😄': grinningFaceWithSmilingEyes,
@@ -128,7 +128,7 @@ const images: Record<string, string> = {
 }
 
 export interface Emoji {
-  /** What stands for it in a message's text. */
+  /** The character that represents the emoji in messages. */
   text: string
   src: string
 }
@@ -140,32 +140,32 @@ export const emojis: Emoji[] = Object.entries(images).map(([text, svg]) => ({
   src: `data:image/svg+xml,${encodeURIComponent(withNamespace(svg))}`,
 }))
 
-/** The height of an emoji in the sprite, in pixels. */
+/** Height of an emoji in the sprite, in pixels. */
 export const emojiSize = 30
-/** A picture with all emoji, one below the other: slow phones take more than a second to draw them one by one. */
+/** Creates one picture with all emoji: slow phones take more than a second to draw them one by one. */
 function drawSprite() {
   const rows = Object.values(images).map((svg, row) => svg.replace('<svg', `<svg y="${row * emojiSize}"`))
-  // The icons are 1em high.
+  // The icons have a height of 1em.
   const size = `width="${emojiSize}" height="${rows.length * emojiSize}" font-size="${emojiSize}"`
   return new Blob([withNamespace(`<svg ${size}>${rows.join('')}</svg>`)], { type: 'image/svg+xml' })
 }
 let sprite = ''
-/** A short address, since the browser parses it again for each emoji. */
+/** Returns a short URL, since browsers parse it again for each emoji. */
 export const emojiSprite = () => (sprite ||= URL.createObjectURL(drawSprite()))
 
 const sources = new Map(emojis.map(({ text, src }) => [text, src]))
-/** A skin colour or a joined character makes another emoji of it, which has no picture here. */
-const marker = new RegExp(
+/** Ignores a character before a skin colour or a joiner: it is part of another emoji, which has no picture here. */
+const emojiPattern = new RegExp(
   `(${Object.keys(images).join('|')})\\u{FE0F}?(?![\\u{1F3FB}-\\u{1F3FF}\\u200D])`,
   'u',
 )
 
 export type TextSegment = { name: 'span'; text: string } | { name: 'img'; text: string; src: string }
 
-/** A text as it is shown: known emoji as pictures, all else as it was written. */
+/** Splits a text into emoji, which are shown as pictures, and other text. */
 export const textSegments = (text: string): TextSegment[] =>
   text
-    .split(marker)
+    .split(emojiPattern)
     .filter(Boolean)
     .map(part => {
       const src = sources.get(part)

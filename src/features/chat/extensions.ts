@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import type { NoticeName } from '@/chat/noticeKinds'
 import type { ChatClient, ChatMessage, MessageType } from '@/chat/client/types'
-import type { Written } from './input/chatDrafts'
+import type { ComposedText } from './input/chatDrafts'
 import type { InputTool, InputContext, Receiver } from './input/inputContext'
 import type { ChatKind, ChatContext, TabKey } from './chatContext'
 
@@ -13,73 +13,70 @@ export interface HeaderAction {
   place: 'before' | 'after' | 'end'
   /** From left to right. */
   order?: number
-  /** Belongs to one sort of conversation, and only to the pages that serve it. */
+  /** If set, the icon is only shown in this kind of conversation. */
   for?: ChatKind
   shows?: (chat: ChatContext) => boolean
   run: (chat: ChatContext) => unknown
 }
 
-/** What a long press on a message offers. */
+/** Shown after a long press on a message. */
 export interface MessageAction {
   key: string
   name: string
-  /** From left to right. */
   order: number
   shows?: (message: ChatMessage, chat: ChatContext) => boolean
   run: (message: ChatMessage, chat: ChatContext) => unknown
 }
 
-/** What can be done with several messages at once: an entry of the bar that stands under them. */
+/** Shown below the messages while several are being selected. */
 export interface SelectionAction {
   name: string
-  /** From left to right. */
   order: number
   shows?: () => boolean
-  /** Gets them as they are shown, oldest first, and never none. `endChoosing` ends the choosing. */
+  /** Receives at least one message, oldest first. They stay selected until `endSelecting` is called. */
   run: (messages: ChatMessage[], chat: ChatContext) => unknown
 }
 
-/** Makes something else of the text than a message. */
+/** A button above the input that uses the text for something other than a message. */
 export interface TextAction {
   name: string
-  /** From so many characters on. */
+  /** The button is only shown if the text has at least this many characters. */
   minLength: number
   run: (input: InputContext) => unknown
 }
 
-/** Makes a message of its own kind of what was written, or nothing when it has no part in it. */
+/** Builds a special message from the typed text, such as a reply to another message. */
 interface MessageBuilder {
-  /** The first that makes a message holds. */
+  /** The builder with the lowest number that returns a message is used. */
   order: number
-  make: (written: Written, client: ChatClient, receiver: Receiver) => ChatMessage | undefined
-  /** The service has accepted what was written, whichever form made the message. */
-  sent?: (message: ChatMessage, chat: ChatContext) => unknown
+  build: (written: ComposedText, client: ChatClient, receiver: Receiver) => ChatMessage | undefined
+  /** Called for each accepted text, also if another builder has created its message. */
+  onSent?: (message: ChatMessage, chat: ChatContext) => unknown
 }
 
 /**
- * What a feature adds to the chat. Every file `<name>.chat.ts` under `features` exports one as `chat`
- * and is found by itself. Everything drawn here can ask `useOpenChat()` for its conversation.
+ * Everything that a feature adds to the chat. Each file `<name>.chat.ts` under `features` exports an extension as
+ * `chat` and is found automatically. Its components can call `useChatContext()`.
  */
 export interface ChatExtension {
-  /** Draw a kind of message; they get `message` and `isMine`. */
+  /** Components for kinds of messages, with the props `message` and `isMine`. */
   messages?: Partial<Record<MessageType, Component>>
   /**
-   * Draw business notices by their kind, of which `noticeKinds` says the rest, from the record of the `data`, which they
-   * get as `info`. `noticeCard` makes one of texts alone, which also knows `isMine` and, in a conversation, the
-   * `message`. With `null` the chat leaves such notices out.
+   * Components for kinds of business notices (see `noticeKinds`). `info` is the record in the notice's `data`. Cards
+   * made by `noticeCard` also get `isMine` and, in a conversation, `message`. `null` hides the kind.
    */
   cards?: Partial<Record<NoticeName, Component | null>>
   actions?: MessageAction[]
   selectionActions?: SelectionAction[]
   headerActions?: HeaderAction[]
-  /** Popups beside the chat, opened with `v-model:show`. A tab shows once it has one. */
+  /** Popups, opened with `v-model:show`. Tabs without a popup are hidden. */
   tabs?: Partial<Record<TabKey, Component>>
-  /** Stand on every chat page, over the messages. */
+  /** Shown on all chat pages, over the messages. */
   overlays?: Component[]
   tools?: InputTool[]
   textActions?: TextAction[]
   messageBuilders?: MessageBuilder[]
-  /** Stand above the text while it is written. They can ask `useOpenInput()`. */
+  /** Shown above the text input. They can call `useInputContext()`. */
   inputParts?: Component[]
 }
 
@@ -87,15 +84,15 @@ const extensions = Object.values(
   import.meta.glob<ChatExtension>('../**/*.chat.ts', { eager: true, import: 'chat' }),
 )
 
-/** Kinds come from other phones: a name that every object knows must find nothing. */
-const merged = <Key extends 'messages' | 'cards' | 'tabs'>(key: Key) =>
+/** The keys to look up come from other phones. Without a prototype, "constructor" finds nothing. */
+const mergeByKey = <Key extends 'messages' | 'cards' | 'tabs'>(key: Key) =>
   Object.assign(Object.create(null), ...extensions.map(extension => extension[key])) as NonNullable<
     ChatExtension[Key]
   >
 
-export const messageViews = merged('messages')
-export const cards: Partial<Record<string, Component | null>> = merged('cards')
-export const tabPopups = merged('tabs')
+export const messageViews = mergeByKey('messages')
+export const cards: Partial<Record<string, Component | null>> = mergeByKey('cards')
+export const tabPopups = mergeByKey('tabs')
 export const overlays = extensions.flatMap(extension => extension.overlays ?? [])
 export const messageActions = extensions
   .flatMap(extension => extension.actions ?? [])

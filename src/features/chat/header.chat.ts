@@ -5,9 +5,9 @@ import MoreIcon from '~icons/tabler/dots'
 import SummaryIcon from '~icons/tabler/sparkles'
 import type { ChatExtension } from './extensions'
 
-const summary = '/subPackages/TUI-Chat/newChat/components/aiSum/index'
-const chatInfo = '/subPackages/TUI-Chat/chat-info'
-const userCard = '/friend_packages/friend-list/user-basic/index'
+const summaryPage = '/subPackages/TUI-Chat/newChat/components/aiSum/index'
+const chatInfoPage = '/subPackages/TUI-Chat/chat-info'
+const userCardPage = '/friend_packages/friend-list/user-basic/index'
 
 export const chat: ChatExtension = {
   headerActions: [
@@ -16,9 +16,9 @@ export const chat: ChatExtension = {
       icon: SummaryIcon,
       place: 'end',
       order: 1,
-      shows: ({ options, isMember }) => !!options.summary && isMember,
+      shows: ({ options, isMember }) => !!options.hasSummary && isMember,
       run: ({ type, isGroup, to, title }) =>
-        openPage(summary, {
+        openPage(summaryPage, {
           userCode: type === TYPES.C2C ? to : '',
           groupId: isGroup ? to : '',
           converType: type,
@@ -33,7 +33,7 @@ export const chat: ChatExtension = {
       for: 'group',
       shows: ({ isMember }) => isMember,
       run: ({ id, to }) =>
-        openPage(chatInfo, { groupId: to, conversationID: id, userCode: useSignedIn().user?.userCode }),
+        openPage(chatInfoPage, { groupId: to, conversationID: id, userCode: useSignedIn().user?.userCode }),
     },
     {
       name: '名片',
@@ -42,7 +42,7 @@ export const chat: ChatExtension = {
       order: 2,
       for: 'person',
       shows: ({ isWritable, selecting }) => isWritable && !selecting,
-      run: ({ to }) => openPage(userCard, { code: to }),
+      run: ({ to }) => openPage(userCardPage, { code: to }),
     },
   ],
 }

@@ -18,19 +18,19 @@ import { usePins } from './pins/pins'
 import { conversationTitle } from './conversationTitle'
 import { useMessages } from './messages/useMessages'
 import { chatContextKey, type ChatScreenOptions, type ChatKind, type ChatContext } from './chatContext'
-import { providePictures } from './yunPan'
+import { providePictures } from './chatFiles'
 
 const typeOf = (id: string): ConversationType =>
   id.startsWith(TYPES.GROUP) ? TYPES.GROUP : id.startsWith(TYPES.C2C) ? TYPES.C2C : TYPES.SYSTEM
 
-const membersShown = 100
+const maxLoadedMembers = 100
 
 /**
- * Takes the conversation that the store names (or, after a reload, the page's former one) and follows it:
- * its profile, members and title. `backGroupID` is the group to return to.
+ * Opens the conversation chosen in the chat store, or `conversationID` after a reload of the app, and keeps it up to
+ * date. The back button returns to the group `backGroupID`.
  */
 export function provideChatContext({
-  conversationID: kept,
+  conversationID: restoredId,
   backGroupID,
   options,
 }: {
@@ -40,7 +40,7 @@ export function provideChatContext({
 }) {
   const store = useChatStore()
   const page = usePage()
-  const id = kept || store.chatId
+  const id = restoredId || store.chatId
   const type = typeOf(id)
   const isGroup = type === TYPES.GROUP
   const to = type === TYPES.SYSTEM ? id : id.slice(type.length)
@@ -52,7 +52,7 @@ export function provideChatContext({
   const members = shallowRef<GroupMember[]>([])
   const { pins, load: loadPins } = usePins(isGroup ? to : undefined)
 
-  function share() {
+  function updateStore() {
     if (!page?.shown.value) return
     store.setChatId(id)
     store.setConversation(conversation.value ?? {})
@@ -64,12 +64,14 @@ export function provideChatContext({
   async function load() {
     const client = await chatClient()
     conversation.value = (await client.getConversation(id)).data.conversation
-    share()
+    updateStore()
     if (!isGroup) return
-    members.value = (await client.getGroupMemberList({ groupID: to, count: membersShown })).data.memberList
-    share()
+    members.value = (
+      await client.getGroupMemberList({ groupID: to, count: maxLoadedMembers })
+    ).data.memberList
+    updateStore()
   }
-  /** What was known before stays when the service doesn't answer. */
+  /** Keeps the previous data if the service doesn't answer. */
   const refresh = () =>
     load().then(
       () => (isMember.value = true),
@@ -79,46 +81,46 @@ export function provideChatContext({
       },
     )
 
-  const isRead = () => page?.shown.value && isForeground()
-  async function markRead() {
-    if (isRead()) await (await chatClient()).markRead(id)
+  const isVisible = () => page?.shown.value && isForeground()
+  async function markReadIfVisible() {
+    if (isVisible()) await (await chatClient()).markRead(id)
   }
-  const read = () => void markRead().catch(error => console.error('chat', id, error))
+  const markRead = () => void markReadIfVisible().catch(error => console.error('chat', id, error))
 
   onShow(() => {
-    share()
+    updateStore()
     store.setShownID(id)
     void refresh()
     void loadPins()
-    read()
+    markRead()
   })
   onHide(() => store.setShownID(''))
-  onScopeDispose(onForeground(read))
-  // What was asked without a line has failed by now, or will.
+  onScopeDispose(onForeground(markRead))
+  // Requests that were made offline have failed, so they are repeated.
   onChat('netStateChange', ({ data }) => {
     if (data.state !== 'connected' || !page?.shown.value) return
     void refresh()
     void loadPins()
-    read()
+    markRead()
   })
   onChat('messageReceived', ({ data }) => {
-    const concerns = (message: ChatMessage) =>
+    const isGroupChange = (message: ChatMessage) =>
       message.type === TYPES.GROUP_TIP
         ? message.conversationID === id
         : message.type === 'SystemNotice' && isGroup && message.payload.groupProfile.groupID === to
-    if (data.some(concerns)) void refresh()
+    if (data.some(isGroupChange)) void refresh()
   })
   onBack(() => {
     if (backGroupID) store.setChatId(TYPES.GROUP + backGroupID)
     return false
   })
 
-  const offers = (sort?: ChatKind) =>
-    !sort || (sort === (isGroup ? 'group' : 'person') && (options.only ?? sort) === sort)
+  const hasControlsFor = (kind?: ChatKind) =>
+    !kind || (kind === (isGroup ? 'group' : 'person') && (options.onlyKind ?? kind) === kind)
 
   const messages = useMessages(id)
-  watch(() => messages.held.at(-1)?.ID, read)
-  providePictures(() => messages.shown.filter(({ isRevoked }) => !isRevoked))
+  watch(() => messages.loaded.at(-1)?.ID, markRead)
+  providePictures(() => messages.visible.filter(({ isRevoked }) => !isRevoked))
 
   const chat: ChatContext = reactive({
     id,
@@ -132,12 +134,12 @@ export function provideChatContext({
     isWritable: computed(() => type !== TYPES.SYSTEM && id !== companyConversation && isMember.value),
     isMember,
     selecting: false,
-    counts: {},
-    newWork: undefined,
+    tabCounts: {},
+    newWorkOrder: undefined,
     today: useToday(),
     messages,
     options,
-    offers,
+    hasControlsFor,
     refresh,
   })
   provide(chatContextKey, chat)

@@ -4,7 +4,7 @@ import { toast } from '@/app/toasts'
 import { chooseOption } from '@/components/dialogs/chooseOption'
 import { isOwn } from './isOwn'
 
-/** The menu of a post. Yields whether the user has deleted it. */
+/** Opens the menu of a post. Returns whether the user has deleted it. */
 export async function openPostMenu(post: CirclePost) {
   const choice = await chooseOption(isOwn(post) ? ['举报', '删除'] : ['举报'], { danger: '删除' })
   if (choice === '举报') toast('良好的平台环境靠企业家共同打造,感谢您的举报')

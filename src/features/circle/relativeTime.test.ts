@@ -14,6 +14,6 @@ it.each([
   ['2025-03-05 23:59:00', '3月5日'],
   ['2024-12-07 08:00:00', '2024年12月7日'],
   ['上周', '上周'],
-])('%s is %s', (moment, text) => {
-  expect(relativeTime(moment, new Date('2025-03-12T10:00').getTime())).toBe(text)
+])('formats %s as %s', (time, text) => {
+  expect(relativeTime(time, new Date('2025-03-12T10:00').getTime())).toBe(text)
 })

@@ -7,53 +7,53 @@ import { savedFilesKey } from '@/platform/storage'
 import { getForUser, saveForUser } from '@/stores/userStorage'
 import { pinia } from '@/stores/pinia'
 
-/** A file of the drive on this phone, or on its way there. */
+/** A file of the cloud drive that is saved on this phone, or being downloaded. */
 export interface CloudDownloadRecord {
   pkid: string
   fileName: string
   fileType: string
   /** 0 to 100. */
   uploadPercent: number
-  /** Where the copy lies on this phone; empty until it is saved. */
+  /** Path on this phone. Empty until the download ends. */
   fileUrl: string
-  /** Bytes. */
+  /** In bytes. */
   fileSize: number
   storage: true
-  /** 2 once the copy is saved. */
+  /** 2 after the download. */
   status: '' | 2
-  /** The address that it came from, for its small picture. */
+  /** URL in the cloud drive, for the thumbnail. */
   source: string
 }
 
-const stored = () => getForUser<CloudDownloadRecord[]>(savedFilesKey) ?? []
+const loadSaved = () => getForUser<CloudDownloadRecord[]>(savedFilesKey) ?? []
 
 const downloadStore = defineStore('downloads', {
   state: () => ({
-    /** Saved copies, the newest first. They alone outlast the end of the app, and stay until their user signs out. */
-    saved: stored(),
+    /** Downloaded files, newest first. They stay until the user signs out. Running downloads end with the app. */
+    saved: loadSaved(),
     running: [] as CloudDownloadRecord[],
   }),
   getters: {
-    /** One record for each file: while it comes again, how far it is. */
+    /** One entry per file. While a file is downloaded again, the saved one is hidden. */
     list: ({ saved, running }) => [
       ...running,
       ...saved.filter(({ pkid }) => running.every(record => record.pkid !== pkid)),
     ],
   },
   actions: {
-    /** They are those of another user after a change of the company. */
-    renew() {
-      this.saved = stored()
+    /** Called when the list of downloads opens, since each company's account has its own files. */
+    reloadSaved() {
+      this.saved = loadSaved()
     },
 
-    /** Another window of the app may have saved some as well. */
-    keep(record: CloudDownloadRecord) {
-      const others = stored().filter(({ pkid }) => pkid !== record.pkid)
+    /** Reads the stored list first, since other windows of the app may have changed it. */
+    addSaved(record: CloudDownloadRecord) {
+      const others = loadSaved().filter(({ pkid }) => pkid !== record.pkid)
       this.saved = [record, ...others]
       saveForUser(savedFilesKey, this.saved)
     },
 
-    /** Whether the copy is saved. */
+    /** Returns whether the file is saved. */
     async download({ pkid, fileShowName: fileName, fileType, fileUrl: source, fileSize }: CloudFile) {
       const record: CloudDownloadRecord = {
         pkid,
@@ -67,23 +67,23 @@ const downloadStore = defineStore('downloads', {
         status: '',
       }
       this.running.unshift(record)
-      const own = this.running[0]
+      const ownRecord = this.running[0]
       try {
         const { path, size } = await saveFile(source, fileName, {
-          // 100 is for the copy that is saved.
-          onProgress: part => (own.uploadPercent = Math.min(Math.floor(part * 100), 99)),
+          // 100 is reserved for saved files.
+          onProgress: part => (ownRecord.uploadPercent = Math.min(Math.floor(part * 100), 99)),
         })
-        // The session has ended: nothing of it stays.
-        if (!this.running.includes(own)) return void deleteSavedFile(path)
-        const former = stored().find(saved => saved.pkid === pkid)
-        this.keep({ ...record, uploadPercent: 100, status: 2, fileUrl: path, fileSize: size })
-        if (former) void deleteSavedFile(former.fileUrl)
+        // The user has signed out in the meantime, so their file is deleted.
+        if (!this.running.includes(ownRecord)) return void deleteSavedFile(path)
+        const previous = loadSaved().find(saved => saved.pkid === pkid)
+        this.addSaved({ ...record, uploadPercent: 100, status: 2, fileUrl: path, fileSize: size })
+        if (previous) void deleteSavedFile(previous.fileUrl)
         return true
       } catch (error) {
         console.error(fileName, error)
-        if (this.running.includes(own)) toast('下载失败')
+        if (this.running.includes(ownRecord)) toast('下载失败')
       } finally {
-        this.running = this.running.filter(each => each !== own)
+        this.running = this.running.filter(each => each !== ownRecord)
       }
     },
   },
@@ -91,10 +91,10 @@ const downloadStore = defineStore('downloads', {
 
 export const useDownloadStore = () => downloadStore(pinia)
 
-/** Keeps copies of files on this phone, all at once. Settles when all have ended: whether each was saved. */
+/** Downloads files in parallel. Returns whether all are saved. */
 export async function downloadCloudFiles(files: CloudFile[]) {
   const saved = await Promise.all(
-    // A file without an address is one that the user may not view.
+    // Files without a URL require a permission. Users who lack it see why.
     files.map(
       async file =>
         (file.fileUrl || (await checkDrivePermission(file.pkid))) && useDownloadStore().download(file),

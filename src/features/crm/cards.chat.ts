@@ -18,51 +18,66 @@ import {
   type CardContent,
 } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
-import { confirmPeers, refuseVisit, type Visit } from './visits/invitation'
+import { acceptVisit, refuseVisit, type VisitInvitation } from './visits/invitation'
 
-const onWebSite = () => toast('请在网页端查看信息')
+const showWebsiteHint = () => toast('请在网页端查看信息')
 
 interface Audit {
   remark?: string
   createBy?: string
   customerId?: string
-  /** Of the order, quotation or contract. Cards of earlier versions lack it. */
+  /** Id of the order, quotation or contract. Missing in old cards. */
   recordId?: string
 }
 
-/** Something that waits for the receiver's audit on its own page. */
-const audit = (title: string, { remark, createBy }: Audit, page: string, query: object): CardContent => ({
+/** Card for a record that the receiver has to audit. */
+const auditNotice = (
+  title: string,
+  { remark, createBy }: Audit,
+  page: string,
+  query: object,
+): CardContent => ({
   headline: [h('small', `【${decodeSafely(remark || createBy)}】`), title],
   footer: accent('点击查看'),
   tap: () => openPage(page, { ...query }),
 })
 
-/** The record itself, or else the tab "待我审核" with those that wait. */
-const toAudit = (name: string, { recordId }: Audit) => (recordId ? { [name]: recordId } : { queryType: 2 })
+/** Cards without the record's id open the tab "待我审核". */
+const auditQuery = (name: string, { recordId }: Audit) => (recordId ? { [name]: recordId } : { queryType: 2 })
 
 const orderCard = noticeCard<Audit>(info =>
-  audit('CRM订单待你审核', info, '/custom_packages/orderMange/index', toAudit('orderInfoId', info)),
+  auditNotice('CRM订单待你审核', info, '/custom_packages/orderMange/index', auditQuery('orderInfoId', info)),
 )
 const quotationCard = noticeCard<Audit>(info =>
-  audit('CRM报价待你审核', info, '/custom_packages/quotationMange/index', toAudit('quotationId', info)),
+  auditNotice(
+    'CRM报价待你审核',
+    info,
+    '/custom_packages/quotationMange/index',
+    auditQuery('quotationId', info),
+  ),
 )
 const customerCard = noticeCard<Audit>(info =>
-  audit('CRM客户待你审核', info, '/custom_packages/details/index', { id: info.customerId }),
+  auditNotice('CRM客户待你审核', info, '/custom_packages/details/index', { id: info.customerId }),
 )
 
 interface Contract {
   title?: string
-  /** 1 waits, 2 passed, 3 refused. */
+  /** 1: pending, 2: passed, 3: rejected. */
   status?: number
   rejectMsg?: string
   contractId?: string
 }
 
-/** What waits for an audit has no title; what tells of its outcome has one. */
+/** Notices with a title are about the result of an audit. The others request an audit. */
 const contractCard = noticeCard<Audit & Contract>(info => {
   const { title, status = 0, rejectMsg, contractId } = info
   if (!title)
-    return audit('CRM合同待你审核', info, '/custom_packages/contractMange/index', toAudit('contractId', info))
+    return auditNotice(
+      'CRM合同待你审核',
+      info,
+      '/custom_packages/contractMange/index',
+      auditQuery('contractId', info),
+    )
   return {
     lines: [
       contractStates[status] && ['【', title, '】', contractStates[status]],
@@ -73,10 +88,10 @@ const contractCard = noticeCard<Audit & Contract>(info => {
   }
 })
 
-const visitCard = noticeCard<Visit>((info, { message }) => {
+const visitCard = noticeCard<VisitInvitation>((info, { message }) => {
   const { confirmStatus, confirmResult, visitingRecordId, createId, peerPeopleId } = info
-  const comes = confirmStatus === 1
-  // Whoever passes the invitation on gets no answer there.
+  const isComing = confirmStatus === 1
+  // Forwarded invitations can't be answered.
   const isFromInviter = message?.conversationType === 'C2C' && parseUserCode(message.from).userId === createId
   const isInvited = isFromInviter && !confirmStatus && peerPeopleId === useSignedIn().user?.userId
   const openMap = () =>
@@ -94,13 +109,13 @@ const visitCard = noticeCard<Visit>((info, { message }) => {
       [h(ClockIcon), ' 开始时间：', info.startTime],
       [h(ClockIcon), ' 结束时间：', info.endTime],
       info.address && link([h(PinIcon), ' ', info.address], openMap),
-      confirmStatus && (comes ? success('已确认同行！') : danger('婉言相拒！')),
-      confirmStatus && confirmResult && [comes ? '确认结果' : '婉拒原因', '：', confirmResult],
+      confirmStatus && (isComing ? success('已确认同行！') : danger('婉言相拒！')),
+      confirmStatus && confirmResult && [isComing ? '确认结果' : '婉拒原因', '：', confirmResult],
     ],
     buttons: isInvited
       ? [
           { name: '婉言相拒', run: () => refuseVisit(info, message) },
-          { name: '确定同行', run: () => confirmPeers(info, message) },
+          { name: '确定同行', run: () => acceptVisit(info, message) },
         ]
       : [],
     footer: '客户拜访-同行确认',
@@ -108,18 +123,18 @@ const visitCard = noticeCard<Visit>((info, { message }) => {
   }
 })
 
-const partners: Record<number, string> = { 1: '客户', 2: '供应商', 3: '服务商' }
+const partnerTypes: Record<number, string> = { 1: '客户', 2: '供应商', 3: '服务商' }
 
 const partnerCard = noticeCard<{ customerName?: string; type?: number }>(({ customerName, type = 0 }) => ({
-  lines: [['创建了', partners[type], '【', customerName, '】待你确认信息！']],
-  footer: [partners[type], '信息确认'],
-  tapFooter: onWebSite,
+  lines: [['创建了', partnerTypes[type], '【', customerName, '】待你确认信息！']],
+  footer: [partnerTypes[type], '信息确认'],
+  tapFooter: showWebsiteHint,
 }))
 
 const sampleNoticeCard = noticeCard<{ text?: string }>(({ text }) => ({
   lines: [text],
   footer: '样品订制',
-  tapFooter: onWebSite,
+  tapFooter: showWebsiteHint,
 }))
 
 interface Sample {
@@ -139,7 +154,7 @@ const sampleCard = noticeCard<Sample>(({ sampleName, offer, requirement, require
       ['要求时间： ', time && dateFormats(time).yyMMddHHmmss],
     ],
     footer: '样品分享',
-    tapFooter: onWebSite,
+    tapFooter: showWebsiteHint,
   }
 })
 
@@ -158,7 +173,7 @@ const productCard = noticeCard<Product>(({ productName, price, productModel, ins
     ['质检标准：', inspectionStandards],
   ],
   footer: '产品信息',
-  tapFooter: onWebSite,
+  tapFooter: showWebsiteHint,
 }))
 
 interface Bill {
@@ -170,18 +185,18 @@ interface Bill {
   auditName?: string
 }
 
-const verdicts: Record<number, string> = { 2: '已通过', 3: '已驳回' }
+const auditResults: Record<number, string> = { 2: '已通过', 3: '已驳回' }
 
 function billLines({ type, billName, createBy, auditStatus, rejectMsg, auditName }: Bill): CardLine[] {
   if (type === 'wait')
-    // A status that came as a text is none.
+    // A status that is a text isn't shown.
     return [
       [
         createBy,
         '发起的账单 【',
         billName,
         '】 待你审核',
-        typeof auditStatus === 'number' && verdicts[auditStatus],
+        typeof auditStatus === 'number' && auditResults[auditStatus],
       ],
     ]
   if (type === 'reject')
@@ -195,7 +210,6 @@ function billLines({ type, billName, createBy, auditStatus, rejectMsg, auditName
 
 const billCard = noticeCard<Bill>(info => ({ lines: billLines(info), footer: '账单审核' }))
 
-/** Customers, and the trade with them. */
 export const chat: ChatExtension = {
   cards: {
     orderAudit: orderCard,

@@ -21,7 +21,7 @@ it.each<[string, Record<string, unknown>, unknown[]]>([
   ['a blank form', blankCustomer(), Object.values(rules).map(([rule]) => rule.message)],
   ['a complete form', complete, []],
   ['a region kept as text', { ...complete, region: '12' }, ['请选择所属区域']],
-])('says what is wrong with %s', async (_, form, messages) => {
+])('validates %s', async (_, form, messages) => {
   const fields = Object.entries(rules).map(([name, rules]) =>
     h(Field, { name, rules, modelValue: form[name] as string }),
   )

@@ -3,13 +3,13 @@ import type { CrmCustomer } from '@/api/records/crm'
 import { required, requiredNumber, valid } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
 
-/** The search for customers offers the same sizes. */
+/** The filters for customers use the same list. */
 export { companySize } from '@/components/search/filterConfig'
 
-/** The server stores the place in the list, from 1. */
-const options = (...labels: string[]) => labels.map((label, index) => ({ label, value: index + 1 }))
+/** The server stores the position in the list, from 1. */
+const toOptions = (...labels: string[]) => labels.map((label, index) => ({ label, value: index + 1 }))
 
-export const progressStatus = options(
+export const progressStatus = toOptions(
   '潜在客户',
   '初步联系',
   '报价/提案中',
@@ -20,7 +20,7 @@ export const progressStatus = options(
   '流失/停滞',
 )
 
-export const settlementMethod = options(
+export const settlementMethod = toOptions(
   '预付款',
   '月度/季度结算',
   '年度结算',
@@ -31,8 +31,8 @@ export const settlementMethod = options(
   '其他',
 )
 
-/** Of a year. */
-export const purchaseAmount = options(
+/** Per year. */
+export const purchaseAmount = toOptions(
   '50万以下',
   '50万-100万',
   '100万-300万',
@@ -45,7 +45,7 @@ export const purchaseAmount = options(
   '10亿以上',
 )
 
-export const dayTurnover = options(
+export const dayTurnover = toOptions(
   '50以下',
   '50-100',
   '100-300',
@@ -58,10 +58,9 @@ export const dayTurnover = options(
   '10万以上',
 )
 
-/** A value of an option list, or nothing yet. */
+/** Empty until the user selects an option. */
 type Choice = number | ''
 
-/** The customer form as it opens for a new customer. */
 export const blankCustomer = () => ({
   customerName: '',
   customerNumber: '',
@@ -89,7 +88,7 @@ export const blankCustomer = () => ({
 })
 
 type Blank = ReturnType<typeof blankCustomer>
-/** The form with what else the server knows of a customer that is changed. */
+/** For existing customers, also contains the fields that the form doesn't show. */
 export type CustomerForm = Blank & Partial<Omit<CrmCustomer, keyof Blank>>
 
 export const customerToForm = (customer: CrmCustomer): CustomerForm => ({
@@ -99,7 +98,7 @@ export const customerToForm = (customer: CrmCustomer): CustomerForm => ({
   region: customer.region ? Number(customer.region) : '',
 })
 
-/** What is sent: the customer waits for its audit, unless it needs none. */
+/** Saving a customer requests an audit, unless the customer needs none. */
 export const formToCustomer = (form: CustomerForm) => ({
   ...form,
   businessLicense: JSON.stringify(form.businessLicense),

@@ -1,15 +1,15 @@
 import type { Component } from 'vue'
 
 /**
- * A tab of the page of a customer, in `tab.ts` of its own folder. It gets `id`, the customer's, `customerInfo`, and
- * `isStaff`: whether the user works on the customer. After `refresh` the customer is loaded again.
+ * A tab on the page of a customer, exported by the `tab.ts` of a folder. Its component gets `id`, `customerInfo` and
+ * `isStaff` (from `canManageCustomer`), and emits `refresh` to reload the customer.
  */
 export interface CustomerTab {
-  /** Its place in the line, from 1. */
+  /** Position of the tab, from 1. */
   value: number
   label: string
-  /** Fetched when the tab is opened: all of them took seconds on slow lines. */
-  host: () => Promise<{ default: Component }>
+  /** Loaded separately: loading all tabs at once took seconds on slow connections. */
+  loadComponent: () => Promise<{ default: Component }>
 }
 
 export const customerTabs = Object.values(

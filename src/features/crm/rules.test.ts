@@ -16,18 +16,18 @@ it.each<[string, CrmAuditStatus, CrmAuditNode[], boolean, string | undefined]>([
   ['none of a passed record', 3, [entry('a', 1)], false, undefined],
   ['one without a state, of a customer', 1, [entry('a')], true, 'a'],
   ['none without a state, of a contract', 1, [entry('a')], false, undefined],
-])('finds for an auditor %s', (_, status, auditVoList, isCustomer, found) => {
+])('finds the entry of an auditor: %s', (_, status, auditVoList, isCustomer, found) => {
   expect(auditEntryOf({ status, auditVoList }, '7', isCustomer)?.approvalNodes).toBe(found)
 })
 
-it('gives the reason of the last rejection', () => {
+it('returns the reason of the last rejection', () => {
   expect(rejectReason({ status: 4, auditVoList: [entry('a', 4), entry('b', 4), entry('c', 3)] })).toBe(
     '因为b',
   )
   expect(rejectReason({ status: 4, auditVoList: [] })).toBe('')
 })
 
-it('leaves the work on a customer to who follows it, once it is passed', () => {
+it('lets only the responsible user manage a customer, if approved or not audited', () => {
   const staff = (followUpPersonId: string, status: CrmAuditStatus) =>
     canManageCustomer({ followUpPersonId, status }, '7')
   expect(([0, 1, 2, 3, 4, 5] as const).filter(status => staff('7', status))).toEqual([0, 3])

@@ -2,15 +2,15 @@ import type { CrmAuditNode, CrmAuditStatus } from '@/api/records/crm'
 import { looselyEqual } from '@/app/formatting/values'
 
 /**
- * Whether someone works on a customer, with its contacts, follow-ups and the other tabs: who follows it, once it is
- * passed or needs no audit.
+ * Whether a user can edit a customer's contacts, follow-ups and intended products. Only the responsible user can, if
+ * the customer is approved or needs no audit.
  */
 export const canManageCustomer = (
   { followUpPersonId, status }: { followUpPersonId?: string; status: CrmAuditStatus },
   userId: string,
 ) => !!followUpPersonId && looselyEqual(followUpPersonId, userId) && (status === 0 || status === 3)
 
-/** Where the audit of a customer, contract, quotation or order stands. */
+/** For customers, contracts, quotations and orders. */
 export const crmAuditStatusList = [
   { value: 0, label: '无需审核', color: '#06AE57' },
   { value: 1, label: '待审核', color: '#B8741A' },
@@ -25,11 +25,11 @@ export interface Audited {
   auditVoList?: CrmAuditNode[] | null
 }
 
-/** The entry with which somebody may decide now, if any. */
+/** Returns the audit entry for the user's pending decision. */
 export function auditEntryOf(
   { status, auditVoList }: Audited,
   userId: string,
-  /** Customers have entries without a state: these wait too. */
+  /** For customers, entries without a status are pending, too. */
   isCustomer = false,
 ) {
   if (status !== 1 && status !== 2) return
@@ -39,15 +39,13 @@ export function auditEntryOf(
   )
 }
 
-/** Contracts and quotations are changed until their first auditor has decided. */
+/** Contracts and quotations can be edited until the first decision of an auditor. */
 export const mayEdit = ({ canChange, status }: { canChange: boolean; status: CrmAuditStatus }) =>
   canChange && status <= 1
 
-/** Why a rejected record was rejected. */
 export const rejectReason = ({ auditVoList }: Audited) =>
   auditVoList?.findLast(({ approvalStatus }) => approvalStatus === 4)?.remark ?? ''
 
-/** What is wrong with a period, if anything. */
 export function periodProblem({ startTime, endTime }: { startTime: string; endTime: string }) {
   if (!startTime || !endTime) return '请选择开始时间和结束时间'
   return endTime < startTime ? '开始时间必须小于结束时间' : ''

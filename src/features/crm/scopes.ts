@@ -1,7 +1,6 @@
 import type { CrmBadge } from '@/api/records/crm'
 
-/** What a CRM list shows: records by what the user has to do with them. */
-export const crmQueryType = [
+export const scopeList = [
   { value: 1, label: '我负责的' },
   { value: 2, label: '待我审核' },
   { value: 3, label: '我已审核' },
@@ -13,6 +12,5 @@ export const crmQueryType = [
 
 const scopeOfBadge: Record<string, number> = { 1: 1, 2: 2, 3: 4 }
 
-/** How many records there are, by the number of their tab. */
-export const countsOf = (badges: CrmBadge[]): Record<number, number> =>
+export const toTabCounts = (badges: CrmBadge[]): Record<number, number> =>
   Object.fromEntries(badges.map(({ tipType, tipCount }) => [scopeOfBadge[tipType] ?? 7, tipCount]))

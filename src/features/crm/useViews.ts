@@ -3,8 +3,8 @@ import { usePageState } from '@/app/navigation/pageState'
 import { onBack } from '@/app/navigation/pageStack'
 
 /**
- * The views that take turns in one place: a list, a form, the details. "Back" leads to the first one, and a reload
- * of the app finds the same view with what it was given.
+ * Views that replace each other, such as a list and a form. "Back" returns to the first one. After a reload of the app,
+ * the same view is shown.
  *
  *     const view = useViews<{ name: 'List' } | { name: 'Edit'; contractId: string }>({ name: 'List' })
  */
@@ -12,7 +12,7 @@ export function useViews<View extends { name: string }>(first: View) {
   const { restored, persist } = usePageState<View | undefined>('view')
   const view = shallowRef(restored ?? first) as ShallowRef<View>
   watch(view, persist)
-  // Another tab of the page begins with its own first view.
+  // Clears the stored view, since another tab of the page would restore it.
   onBeforeUnmount(() => persist(undefined))
   onBack(() => {
     if (view.value.name === first.name) return false
@@ -23,8 +23,8 @@ export function useViews<View extends { name: string }>(first: View) {
 }
 
 /**
- * The views of the records of one kind: their list, and the details and the form of one. Without an id the form makes
- * a new one. What is opened for one record begins with its details.
+ * Views for one kind of record: list, details and form. Without an id, the form creates a record. With an initial
+ * `id`, the details open first.
  */
 export function useRecordViews<Further extends string = never>(id = '') {
   type Name = 'List' | 'Info' | 'Edit' | Further
@@ -33,7 +33,7 @@ export function useRecordViews<Further extends string = never>(id = '') {
   return {
     view,
     show,
-    /** Where a form leads: to its record, or else to the list. */
+    /** Opens the details or, without an id, the list. */
     showRecord: (id = view.value.id) => show(id ? 'Info' : 'List', id),
   }
 }

@@ -8,7 +8,7 @@ import MemberPane from './MemberPane.vue'
 
 vi.mock('@/app/navigation/pageStack', () => ({ openPage: vi.fn() }))
 
-it('shows the three members with the longest names, and leads to a chat from which the group comes back', async () => {
+it('shows the three members with the longest names, and opens a chat that returns to the group', async () => {
   const members = ['陈一诺', '林', '欧阳明远', '赵子'].map((nick, index) => ({
     userID: `CG-${index}`,
     nick,

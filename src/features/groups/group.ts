@@ -9,14 +9,11 @@ export const isOwner = ({ selfInfo }: Group) => selfInfo.role === TYPES.OWNER
 export const loadGroup = async (groupID: string) =>
   (await askChat(client => client.getGroup(groupID)))?.data.group
 
-/** Everybody in the group, or the first so many. The owner comes first. */
+/** Loads all members, or the first `count`. The owner comes first. */
 export const loadMembers = async ({ groupID, memberCount }: Group, count = memberCount) =>
   (await askChat(client => client.getGroupMemberList({ groupID, count })))?.data.memberList
 
-/**
- * A group and its members, or the first so many, renewed whenever the page shows and when something happens in the
- * group.
- */
+/** A group with all members, or the first `count`. Reloaded when the page is shown, and when the group changes. */
 export function useGroup(groupID: string, count?: number) {
   const members = shallowRef<GroupMember[]>([])
   const loaded = useLoaded(async () => {
@@ -31,8 +28,8 @@ export function useGroup(groupID: string, count?: number) {
   return { ...loaded, group: loaded.value, members }
 }
 
-/** Those whom the owner can make their successor or remove. */
-export const useOthers = (groupID: string) =>
+/** All members except for the owner, who can remove them or make one the new owner. */
+export const useOtherMembers = (groupID: string) =>
   useLoaded(async () => {
     const group = await loadGroup(groupID)
     const members = group && (await loadMembers(group))

@@ -22,7 +22,7 @@ async function createWith({ to, conversation }: ChatContext) {
   if (!groupID) return
   const nick = conversation?.userProfile?.nick ?? ''
   const name = `${nick},${useSignedIn().user?.nickName}...群聊`
-  // The id was there before: a second request makes no second group.
+  // The id was requested before, so a retry doesn't create a second group.
   const create = () => askChat(client => client.createGroup({ groupID, name, memberList: [{ userID: to }] }))
   if (!(await ask(`是否与${nick}快速建群聊`, { title: '快速创建群聊', run: create }))) return
   void addGroupUser({ groupId: groupID, userCodes: [to] })

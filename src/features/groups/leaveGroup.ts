@@ -5,14 +5,14 @@ import { wait } from '@/app/timing'
 import { askChat } from '@/chat/askChat'
 import { useSignedIn } from '@/stores/signedIn'
 
-/** Every page goes: one of them may show the chat of the group that is gone. */
+/** Closes all pages, since one of them may show the chat of this group. */
 async function goHome(text: string) {
   toast(text)
   await wait(1000)
   await relaunch(entryPage)
 }
 
-/** Takes the user out of the group. Yields whether they are. */
+/** Removes the user from the group. Returns whether that succeeded. */
 export async function quit(groupId: string) {
   if (!(await askChat(client => client.quitGroup(groupId)))) return false
   void delGroupUser({ groupId, userCodes: [useSignedIn().user!.userCode] })
@@ -20,7 +20,7 @@ export async function quit(groupId: string) {
   return true
 }
 
-/** Ends the group for everybody. Yields whether it has ended. */
+/** Dissolves the group for everyone. Returns whether that succeeded. */
 export async function dissolve(groupId: string) {
   if (!(await dissolveGroup(groupId))) return false
   void delGroup(groupId)

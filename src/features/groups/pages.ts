@@ -6,7 +6,7 @@ const groupPage = (path: string, title: string, component: PageRecord['component
   component,
 })
 
-/** Shows fixed content: no other page leads there yet. */
+/** Pages with fixed content. The rest of the app has no links to them yet. */
 const activityPage = (path: string, title: string, component: PageRecord['component']): PageRecord => ({
   path: `/tui_group_packages/group/${path}`,
   title,

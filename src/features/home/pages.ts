@@ -11,8 +11,8 @@ export const pages: PageRecord[] = [
     path: '/subPackages/create-conversation/create',
     component: () => import('./search/CreateConversationPage.vue'),
   },
-  { path: '/tui_packages/SearchList/userList', component: () => import('./search/UserListPage.vue') },
-  { path: '/tui_packages/SearchList/groupList', component: () => import('./search/GroupListPage.vue') },
+  { path: '/tui_packages/SearchList/userList', component: () => import('./search/FoundUsersPage.vue') },
+  { path: '/tui_packages/SearchList/groupList', component: () => import('./search/FoundGroupsPage.vue') },
   {
     path: '/friend_packages/friend-list/friend-share/index',
     title: '我的分享客户',

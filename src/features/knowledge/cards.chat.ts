@@ -12,7 +12,7 @@ const classPage = '/subPackages/university/classroom/details'
 
 interface Article {
   id: string
-  /** Of a class, in place of the `id`. */
+  /** Id of a university class, instead of `id`. */
   universityId?: string
   title?: string
   surfacePlot?: string
@@ -38,11 +38,11 @@ const articleCard = noticeCard<Article>(
 interface Review {
   repositoryId: string
   title?: string
-  /** 1 waits, 2 passed, 5 refused. */
+  /** 1: pending, 2: approved, 5: rejected. */
   status?: number
 }
 
-/** The page answers with the new status, also when somebody else has decided before. */
+/** Opens the article for an audit. The card then shows the decision, even if it is another auditor's. */
 async function audit({ repositoryId: id }: Review, message?: ChatMessage) {
   const status = await openForAnswer<2 | 5>(articlePage, { id, audit: 1 })
   if (status && message)
@@ -105,7 +105,6 @@ const statisticCard = noticeCard<Statistic>(({ msgType, createNum, actualCreateN
   footer: '智库系统提醒',
 }))
 
-/** The knowledge base and the university. */
 export const chat: ChatExtension = {
   cards: {
     articleShare: articleCard,

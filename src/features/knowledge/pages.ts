@@ -11,7 +11,7 @@ export const pages: PageRecord[] = [
     path: '/knowledge_packages/knowledge/details',
     title: '文章详情',
     component: () => import('./details/ArticlePage.vue'),
-    // Who got the address through WeChat may have no account.
+    // People who received the link through WeChat may have no account.
     signedOut: true,
   },
   {

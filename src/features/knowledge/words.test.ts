@@ -8,7 +8,7 @@ it.each([
   [59, '0时0分59秒'],
   [3600, '1时0分0秒'],
   [3725, '1时2分5秒'],
-])('%s seconds of reading are %s', (seconds, text) => expect(readingTimeText(seconds)).toBe(text))
+])('formats %s seconds of reading as %s', (seconds, text) => expect(readingTimeText(seconds)).toBe(text))
 
 it.each([
   [1, '一'],
@@ -17,9 +17,9 @@ it.each([
   [20, '二十'],
   [99, '九十九'],
   [100, '100'],
-])('%d is written %s', (number, text) => expect(toChineseNumber(number)).toBe(text))
+])('writes %d as %s', (number, text) => expect(toChineseNumber(number)).toBe(text))
 
-it('reads each right from its own bit', () => {
+it('reads each permission from its own bit', () => {
   expect([0, 1, 2].map(bit => checkPermissions(5, bit))).toEqual([true, false, true])
   expect([0, 4].map(bit => checkPermissions(0, bit))).toEqual([false, false])
 })

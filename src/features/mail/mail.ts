@@ -1,21 +1,20 @@
 import { getEmailAccountList, getEmailType } from '@/api/email'
 import type { FilterConfig } from '@/components/search/filterConfig'
 
-/** The ways on from the mail home. */
-export const tabList = [
+export const mailboxLinks = [
   { name: '收件箱', icon: 'icon_03', url: '/email_packages/Email/inbox-list' },
   { name: '发件箱', icon: 'icon_02', url: '/email_packages/Email/outbox-list?boxType=1' },
   { name: '草稿箱', icon: 'icon_01', url: '/email_packages/Email/outbox-list?boxType=0' },
   { name: '邮箱账号', icon: 'icon_04', url: '/email_packages/Email/accounts' },
 ] as const
 
-export const readTabList = [
+export const readStatusTabs = [
   { label: '全部', value: '' },
   { label: '未读', value: 0 },
   { label: '已读', value: 1 },
 ] as const
 
-/** What a list of mails asks for: without a choice the unread ones. */
+/** Search parameters, by default for unread mails. */
 export const blankSearch = (boxType: number | string = 2, readed: 0 | 1 | '' = 0) => ({
   emailUserId: '',
   emailType: '',
@@ -26,7 +25,7 @@ export const blankSearch = (boxType: number | string = 2, readed: 0 | 1 | '' = 0
 
 const all = { label: '全部', value: '' }
 
-export const moreSearchType: FilterConfig[] = [
+export const filterFields: FilterConfig[] = [
   {
     name: '邮箱账号',
     key: 'emailUserId',

@@ -20,7 +20,6 @@ const meetingCard = noticeCard<Meeting>(({ meetingId, meetingName, createBy, sti
   tap: () => openPage('/subPackages/meeting/meetingDetails', { id: meetingId }),
 }))
 
-/** What the chat shows of meetings. */
 export const chat: ChatExtension = {
   cards: { meeting_remind: meetingCard },
 }

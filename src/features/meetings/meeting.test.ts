@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { formatTime, recordingLength } from './meeting'
+import { formatTime, recordingDuration } from './meeting'
 
-it('writes a moment, also with an offset without a colon, and nothing for what is none', () => {
+it('formats dates with and without a colon in the offset, and ignores invalid ones', () => {
   const moment = '2025-03-04T09:05:00'
   expect(formatTime(moment)).toBe('03月04日 09:05')
   expect(formatTime(`${moment}.000+0800`)).toBe(formatTime(new Date(`${moment}+08:00`).toISOString()))
@@ -12,6 +12,6 @@ it.each([
   [5.9, '0:05'],
   [750, '12:30'],
   [4500, '75:00'],
-])('writes %d s as a length', (seconds, text) => {
-  expect(recordingLength(seconds)).toBe(text)
+])('formats a duration of %d s', (seconds, text) => {
+  expect(recordingDuration(seconds)).toBe(text)
 })

@@ -10,10 +10,10 @@ import { useChatStore } from '@/stores/chat'
 import { useSignedIn } from '@/stores/signedIn'
 import type { Participant } from './meeting'
 
-/** Milliseconds before the page looks again what has become of the meeting. With thousands it takes the server longer. */
-const pauseOf = ({ participatesList }: Meeting) => 10_000 + 20 * participatesList.length
+/** Time between reloads in ms. Meetings with thousands of people take the server longer. */
+const pollInterval = ({ participatesList }: Meeting) => 10_000 + 20 * participatesList.length
 
-/** A meeting on its page, with what the user changes of it. */
+/** A meeting with the user's unsaved changes. */
 export function useMeeting(id: string) {
   const form = ref({
     meetingName: '',
@@ -36,36 +36,36 @@ export function useMeeting(id: string) {
     return answer?.record
   }, 'shown')
   const page = usePage()
-  const isSeen = () =>
+  const isVisible = () =>
     page === topPage() &&
     !document.hidden &&
     !useChatStore().isOffline &&
-    // Whoever is no more invited has read so.
+    // The page already shows that the user is no longer invited.
     loaded.failed.value !== 'gone'
-  // Others hold it too, and words come when they are written down.
-  watch(meeting, (now, _before, tidy) => {
+  // Reloads regularly: others may change the meeting, and transcripts arrive later.
+  watch(meeting, (now, _before, onCleanup) => {
     if (!now || (now.status === 2 && !now.awaitsWords)) return
-    const looking = setInterval(() => isSeen() && loaded.reload(), pauseOf(now))
-    tidy(() => clearInterval(looking))
+    const polling = setInterval(() => isVisible() && loaded.reload(), pollInterval(now))
+    onCleanup(() => clearInterval(polling))
   })
 
   const { user } = useSignedIn()
   const isHost = computed(() => meeting.value?.createId === user?.userId)
 
-  /** The last answer got lost: what was sent may be stored, and would stand there twice. */
-  let isUnsure = false
-  /** Sends what the user has changed: whole forms would overwrite what came meanwhile. */
-  async function save(more: object = {}) {
+  /** After a lost response, the changes may be saved already. Saving them again would duplicate text. */
+  let mayBeSaved = false
+  /** Sends only the user's changes, so that those of others aren't overwritten. */
+  async function save(otherFields: object = {}) {
     const request = () => {
       const { own, before } = draft.changes()
-      return addOrUpd({ meetingId: id, ...own, before, ...more })
+      return addOrUpd({ meetingId: id, ...own, before, ...otherFields })
     }
-    const answer = await draft.send(request, isUnsure ? async () => (await load())?.fields : undefined)
-    isUnsure = !answer
+    const answer = await draft.send(request, mayBeSaved ? async () => (await load())?.fields : undefined)
+    mayBeSaved = !answer
     return answer
   }
 
-  /** Notes of a meeting that goes on are stored as soon as they are written. */
+  /** Saves the notes at once, without the other changes. */
   async function saveNotes() {
     const { own, before } = draft.changes()
     const { remark } = own
@@ -76,8 +76,8 @@ export function useMeeting(id: string) {
   }
 
   const hasChanges = () => Object.keys(draft.changes().own).length > 0
-  /** Stores what the user has changed, while the page stays. Yields whether all is stored. */
-  async function store() {
+  /** Saves the changes while the page stays open. Returns whether everything is saved. */
+  async function saveChanges() {
     const { own } = draft.changes()
     if (hasChanges() && !(await save())) return false
     draft.markSaved(own)
@@ -85,18 +85,18 @@ export function useMeeting(id: string) {
   }
 
   const leave = useLeave()
-  const { running: leaving, run: storeAndLeave } = useAsyncAction(async () => {
+  const { running: leaving, run: saveAndLeave } = useAsyncAction(async () => {
     void showLoading()
-    await store().finally(hideLoading)
+    await saveChanges().finally(hideLoading)
     if (await draft.confirmLeave()) await leave()
   })
-  /** Whoever goes back has their changes stored without a question, unless that fails. */
-  const storeOnBack = (isWanted = () => true) =>
+  /** When the user goes back, changes are saved without a question, unless that fails. */
+  const saveOnBack = (isWanted = () => true) =>
     onBack(() => {
       if (leaving.value || !isWanted() || !hasChanges()) return false
-      void storeAndLeave()
+      void saveAndLeave()
       return true
     })
 
-  return { form, draft, meeting, ...loaded, isHost, save, saveNotes, store, storeOnBack }
+  return { form, draft, meeting, ...loaded, isHost, save, saveNotes, saveChanges, saveOnBack }
 }

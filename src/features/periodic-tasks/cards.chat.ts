@@ -16,7 +16,6 @@ const periodicTaskCard = noticeCard<{ content?: string; linkUrl?: string }>(({ c
   tap: linkUrl ? () => openLink(linkUrl) : undefined,
 }))
 
-/** Chat card for reminders of periodic tasks. */
 export const chat: ChatExtension = {
   cards: { periodic_task_reminded: periodicTaskCard },
 }

@@ -9,7 +9,7 @@ export const blankSearch = () => ({
   createUserId: '',
 })
 
-export const searchFields: FilterConfig[] = [
+export const filterFields: FilterConfig[] = [
   { name: '时间段', key: 'startTime', view: 'Period' },
   { name: '状态', key: 'status', view: 'Tabs', tabsList: [{ label: '全部', value: '' }, ...statusList] },
   { name: '创建人', key: 'createUserId', view: 'Person' },

@@ -13,15 +13,14 @@ interface Project {
   endTime?: string
 }
 
-/** Not every project has a type. */
-const kind = (tabName?: string) => tabName && `[${tabName}]`
+/** Some projects have no type. */
+const typeText = (tabName?: string) => tabName && `[${tabName}]`
 
 const openProject = (id?: string) => openPage('/project_management/detailsProject/projectInfo', { id })
-/** Where the user passes or rejects what waits for them. */
 const openReviews = () => openPage('/project_management/list/index', { operation: 4 })
 
 const projectCard = noticeCard<Project>(({ targetPlanId, title, tabName, startTime, endTime }) => ({
-  headline: [kind(tabName), title],
+  headline: [typeText(tabName), title],
   lines: [
     ['计划开始时间：', startTime],
     ['计划结束时间：', endTime],
@@ -32,7 +31,7 @@ const projectCard = noticeCard<Project>(({ targetPlanId, title, tabName, startTi
 const stepCard = noticeCard<Project>(
   ({ targetPlanId, createByName, tabName, title, type, startTime, endTime }) => ({
     lines: [
-      [createByName, '发起的', kind(tabName), title, ' ', planTips[type ?? 4] ?? planTips[4]],
+      [createByName, '发起的', typeText(tabName), title, ' ', planTips[type ?? 4] ?? planTips[4]],
       ['开始时间：', startTime],
       ['截止时间：', endTime],
     ],
@@ -41,7 +40,6 @@ const stepCard = noticeCard<Project>(
   }),
 )
 
-/** What the chat shows of projects. */
 export const chat: ChatExtension = {
   cards: { plan: projectCard, planTips: stepCard },
 }

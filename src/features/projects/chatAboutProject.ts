@@ -15,7 +15,7 @@ interface Subject extends PlanTimes {
   endTime: string
 }
 
-/** Opens the chat with someone of a project, beginning with its card, if the user wants that. */
+/** After a confirmation, sends the project as a card and opens the chat. */
 export async function chatAboutProject(to: string, project: Subject, name: string) {
   if (!to) return
   const page = topPage()
@@ -31,7 +31,7 @@ export async function chatAboutProject(to: string, project: Subject, name: strin
     startTime,
     endTime,
     endTimeDuration: project.endTimeDuration,
-    // For the other clients of the server.
+    // Used by other clients of the server.
     modulePath: '/target/targetplanlist_1',
     des: '进入目标计划列表',
   }
@@ -40,9 +40,9 @@ export async function chatAboutProject(to: string, project: Subject, name: strin
     await ensureFriends([to], toast)
     const message = { to, conversationType: TYPES.C2C, payload, needReadReceipt: true }
     const card = (await chatClient()).createCustomMessage(message)
-    // No push notice: whoever begins to chat says the rest there.
+    // No push notice, since the user will write a message next.
     await askClient(client => client.sendMessage(card))
-    // The user may have gone on meanwhile.
+    // The user may have left the page.
     if (page === topPage()) await openChat(TYPES.C2C + to)
   } catch (error) {
     console.error('plan', to, error)

@@ -19,7 +19,7 @@ it.each([
   ['its creator, cancelled', { userType: '4', status: 5, createBy: 'me' }, {}, 1, '取消 删除'],
   ['an administrator', { userType: '', status: 0, createBy: 'other' }, { isAdmin: true }, 1, '取消 删除'],
   ['role 12, which is none', { userType: '12', status: 1, createBy: 'other' }, {}, 1, ''],
-])('offers %s what the role allows', (_, row, rights, tab, actions) => {
+])('returns the actions for %s', (_, row, rights, tab, actions) => {
   expect(projectActions(row, { userId: 'me', ...rights } as SessionUser, tab).join(' ')).toBe(actions)
 })
 
@@ -48,7 +48,7 @@ it.each([
     ],
     66.67,
   ],
-  // Thirds do not add up to a whole on a computer.
+  // Rounding errors must not change the sum.
   [
     [
       [100, 33.3],
@@ -57,13 +57,13 @@ it.each([
     ],
     100,
   ],
-])('is as far as its steps %j', (steps, schedule) => {
+])('calculates the progress of the steps %j', (steps, schedule) => {
   expect(
     weightedProgress((steps as [number, number][]).map(([schedule, weights]) => ({ schedule, weights }))),
   ).toBe(schedule)
 })
 
-it('adds up bills as they are typed', () => {
+it('adds up bills with texts as amounts', () => {
   const bill = { income: 0.1, expenditure: '120', workingHours: '', peopleNumber: '2' }
   expect(sumBills([bill, { ...bill, income: '0.2', workingHours: 7.5 }])).toEqual({
     income: 0.3,
@@ -83,7 +83,7 @@ it.each([
     '2025-02-27',
     ['0天0时0分0秒', '0天0时0分0秒', '1天0时0分0秒', 1, 0],
   ],
-])('tells the time of a plan %s', (_, start, end, times) => {
+])('calculates the times of a plan %s', (_, start, end, times) => {
   const period = { startTime: `${start} 00:00:00`, endTime: `${end} 23:59:59` }
   expect(Object.values(toPlanTimes(period, new Date('2025-02-27T00:00').getTime()))).toEqual(times)
 })
@@ -93,6 +93,6 @@ it.each([
   [{ schedule: 100, detail: '', files: 1 }, ''],
   [{ schedule: 50, detail: '', files: 0 }, '凭证或者变更描述必须存在一样'],
   [{ schedule: 0, detail: '等待物料', files: 0 }, ''],
-])('asks of a report %j: "%s"', (report, problem) => {
+])('checks the report %j: "%s"', (report, problem) => {
   expect(reportProblem(report)).toBe(problem)
 })

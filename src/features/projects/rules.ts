@@ -4,9 +4,9 @@ import { timeToDate, durationText } from '@/app/formatting/dates'
 import { sumOfMoney } from '@/app/formatting/money'
 import { isAdministrator } from '@/app/people/organization'
 
-/** What phone and server share: states, sums, times, and who may do what. */
+/** Used by app and server: statuses, totals, times and permissions. */
 
-/** Of a project. Its status is the place in this list. */
+/** The position in this list is the status of a project. */
 export const projectStatusChips = [
   { label: '已暂存', color: '#FEAC48' },
   { label: '已提交', color: '#5B79A1' },
@@ -18,12 +18,11 @@ export const projectStatusChips = [
   { label: '已复核', color: '#21C783' },
 ]
 
-/** The roles that people have in a project. */
 export const roles = { manager: 1, reviewer: 2, copy: 3, creator: 4 } as const
 
 export type ProjectAction = '通过' | '驳回' | '编辑' | '取消' | '删除'
 
-/** What someone may do with a project, in the order of its buttons. `tab` is that of the list, 4 for reviewers. */
+/** Returns the permitted actions, in the order of the buttons. Tab 4 of the list only permits reviews. */
 export function projectActions(
   { userType, status, createBy }: Pick<ProjectListRow, 'userType' | 'status' | 'createBy'>,
   user: SessionUser,
@@ -32,32 +31,31 @@ export function projectActions(
   const has = (role: number) => userType.split(',').includes(String(role))
   const isSubmitted = status === 1
   const isCreator = createBy === user.userId
-  const decides = has(roles.reviewer) && isSubmitted && (tab === 1 || tab === 4)
-  const owns = (isCreator || isAdministrator(user)) && tab !== 4
+  const canDecide = has(roles.reviewer) && isSubmitted && (tab === 1 || tab === 4)
+  const canManage = (isCreator || isAdministrator(user)) && tab !== 4
   const allowed: Record<ProjectAction, boolean> = {
-    通过: decides,
-    驳回: decides,
+    通过: canDecide,
+    驳回: canDecide,
     编辑: (has(roles.manager) || has(roles.creator)) && isSubmitted && isCreator && tab !== 4,
-    取消: owns,
-    删除: owns && [0, 1, 5].includes(status),
+    取消: canManage,
+    删除: canManage && [0, 1, 5].includes(status),
   }
   return (Object.keys(allowed) as ProjectAction[]).filter(action => allowed[action])
 }
 
-/** Work goes on once a project is published; for money also when its steps are done. */
+/** Published projects accept reports. Those with a revenue goal accept them even after all steps are done. */
 export const acceptsReports = ({ status, basicGoalType }: { status: number; basicGoalType: number }) =>
   status === 4 || (basicGoalType === 2 && status === 6)
 
-/** Of a step: 1 not begun, 2 underway, 3 done. */
+/** 1: not started, 2: in progress, 3: done. */
 export const stepStatus = (schedule: number) => (schedule >= 100 ? 3 : schedule > 0 ? 2 : 1)
-const stepStates = [
+const stepStatusChips = [
   { label: '未开始', color: '#888888' },
   { label: '进行中', color: '#208EFE' },
   { label: '已完成', color: '#4CD964' },
 ]
-export const stepStatusChip = (status: number) => stepStates[status - 1]
+export const stepStatusChip = (status: number) => stepStatusChips[status - 1]
 
-/** What a report on a step lacks, if anything. */
 export function reportProblem({
   schedule,
   detail,
@@ -71,13 +69,13 @@ export function reportProblem({
   return detail || files ? '' : '凭证或者变更描述必须存在一样'
 }
 
-const percent = (share: number) => Math.round(share * 10_000) / 100
+const toPercent = (share: number) => Math.round(share * 10_000) / 100
 
-/** How far a project is: the mean of its steps by their weights. Without any weight all count the same. */
+/** Average progress of the steps by weight. If all weights are 0, all steps count the same. */
 export function weightedProgress(steps: { schedule: number; weights: number }[]) {
   const total = steps.reduce((sum, { weights }) => sum + weights, 0)
   const weightOf = ({ weights }: { weights: number }) => (total ? weights / total : 1 / steps.length)
-  return percent(steps.reduce((sum, step) => sum + (step.schedule / 100) * weightOf(step), 0))
+  return toPercent(steps.reduce((sum, step) => sum + (step.schedule / 100) * weightOf(step), 0))
 }
 
 export const sumBills = (bills: Pick<PlanBill, keyof PlanSums>[]): PlanSums => {
@@ -95,7 +93,7 @@ interface Period {
   endTime: string
 }
 
-/** What there is to say of a plan's time. Its last second counts, and an end before the start is a plan of no length. */
+/** `endTime` is the last second of the period. If it is before the start, the duration is 0. */
 export function toPlanTimes(
   { startTime, endTime }: Period,
   now: number,
@@ -108,9 +106,9 @@ export function toPlanTimes(
     startTimeDuration: durationText(now - start),
     endTimeDuration: durationText(Math.abs(end - now)),
     isOverdue: now < end ? 1 : 2,
-    timePercent: percent(Math.min(Math.max(elapsed, 0), 1)),
+    timePercent: toPercent(Math.min(Math.max(elapsed, 0), 1)),
   }
 }
 
-/** What the time to the end is called. */
-export const leftLabel = ({ isOverdue }: { isOverdue: 1 | 2 }) => (isOverdue === 1 ? '剩余时间' : '已逾期')
+export const remainingTimeLabel = ({ isOverdue }: { isOverdue: 1 | 2 }) =>
+  isOverdue === 1 ? '剩余时间' : '已逾期'

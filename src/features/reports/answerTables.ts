@@ -1,7 +1,7 @@
 import type { FormContentEntry } from '@/api/records/reports'
 import { jsonField } from '@/app/formatting/values'
 
-/** An answer as people read it: it travels as JSON text, several choices as a list. */
+/** Answers are stored as JSON, multiple choices as a list. */
 export const answerText = (result?: string) =>
   [jsonField<string | string[]>(result, 'parse') ?? ''].flat().join()
 
@@ -16,6 +16,5 @@ export const toAnswerTable = ({ resultDetailList }: FormContentEntry): AnswerTab
   rows: [resultDetailList.map(({ result }) => answerText(result))],
 })
 
-/** The question forms that were filled in with a report: a table for each, in their order. */
 export const toAnswerTables = (formContent?: string | null) =>
   (jsonField<FormContentEntry[]>(formContent, 'parse') ?? []).map(toAnswerTable)

@@ -14,11 +14,11 @@ interface Report {
   reporterName?: string
 }
 
-/** Reports that were written elsewhere have a page of their own on the web. */
+/** Opens a report. Reports from other clients have their own web page. */
 async function openReport(id: string) {
   const page = topPage()
   const report = (await getReportDetailsApi(id))?.data
-  // The user may have gone on meanwhile.
+  // The user may have left the page.
   if (!report || page !== topPage()) return
   if (looselyEqual(report.ctype, 1)) return openPage('/common_packages/Report/index', { id })
   const address = (await getReportPage(id))?.data
@@ -53,7 +53,6 @@ const missingReportCard = noticeCard<{ msgType?: number; type?: number; createTi
   }),
 )
 
-/** What the chat shows of reports. */
 export const chat: ChatExtension = {
   cards: { workReport: reportCard, result_report_remind: missingReportCard },
 }

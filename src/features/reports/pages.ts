@@ -16,7 +16,7 @@ export const pages: PageRecord[] = [
     title: '汇报详情',
     component: () => import('./ReportPage.vue'),
   },
-  // From the card in a chat: whoever reads it there comments on it.
+  // For cards in the chat. Readers have to comment before they can leave this page.
   {
     path: '/common_packages/Report/index',
     title: '成果汇报',

@@ -1,7 +1,7 @@
-/** The encryptor loads while the user types. */
+/** Also called at the first tap into the form, to load the library early. */
 export const loadEncryptor = () => import('jsencrypt')
 
-/** A password travels only under the server's key; an empty one stays empty. */
+/** Encrypts a password with the server's public key. An empty password stays empty. */
 export async function encryptPassword(password: string, pk: string) {
   if (!password) return ''
   const { JSEncrypt } = await loadEncryptor()

@@ -1,9 +1,9 @@
-/** What a form hands over to sign in: with password and captcha (1) or with an SMS code (2). */
+/** Data of a sign-in. `loginType`: 1 with password and captcha, 2 with an SMS code. */
 export interface LoginVo {
   username: string
   password: string
   code: string
-  /** The id of the captcha or the SMS code. The key `pk` comes with it. */
+  /** Id of the captcha or SMS code. The server sends it together with the public key `pk`. */
   uuid: string
   pk: string
   loginType: 1 | 2

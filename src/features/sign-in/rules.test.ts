@@ -13,7 +13,7 @@ it.each([
     ['Abc123', 'abc12!', 'abc12_', 'Abc 12', 'aB3$aB3$'],
     ['abcdef123456', 'Ab1$x', 'Abcdefgh1234567890x'],
   ],
-])('%o', (rule, good, bad) => {
+])('%o accepts only valid texts', (rule, good, bad) => {
   expect(good.filter(text => !rule(text))).toEqual([])
   expect(bad.filter(rule)).toEqual([])
 })

@@ -1,11 +1,11 @@
 import { shallowRef, watchEffect } from 'vue'
 
 /**
- * The SMS code proves the number it was sent to, no other: its id stands in the form for as long as that number does.
- * Yields what takes a sent code.
+ * An SMS code is only valid for one number: `setId` gets the id of the last code, or an empty text while the form
+ * contains another number. Returns a function to call for each sent code.
  */
 export function useSentCode(number: () => string, setId: (uuid: string) => void) {
-  const sent = shallowRef({ to: '', uuid: '' })
-  watchEffect(() => setId(number() === sent.value.to ? sent.value.uuid : ''))
-  return (uuid: string, to: string) => (sent.value = { to, uuid })
+  const lastCode = shallowRef({ to: '', uuid: '' })
+  watchEffect(() => setId(number() === lastCode.value.to ? lastCode.value.uuid : ''))
+  return (uuid: string, to: string) => (lastCode.value = { to, uuid })
 }

@@ -1,7 +1,7 @@
 import type { PageRecord } from '@/app/navigation/pageTable'
 
 const folder = '/subPackages/New-work-order'
-/** A title bar alone. */
+/** An empty page with a title bar. */
 const blank = () => import('@/components/PageFrame.vue')
 
 export const pages: PageRecord[] = [

@@ -1,7 +1,7 @@
 import type { TargetPlanV2 } from '@/api/records/targets'
 import { labelOf } from '@/app/formatting/values'
 
-/** Amounts and what was done of them, for phone and server. */
+/** Amounts and progress of targets, used by app and server. */
 
 export const percentUnit = 5
 export const amountUnitList = ['RMB', 'USD', 'EUR', 'JPY', '%', 'PCS'].map((label, index) => ({
@@ -18,39 +18,39 @@ export const numberToLocaleString = (value: number) => value.toLocaleString('zh-
 export const amountText = (value: number | '' | undefined, unit: number) =>
   `${numberToLocaleString(value || 0)}(${unitName(unit)})`
 
-/** What was done of an amount, in percent with two decimals; nothing of an amount of 0. */
+/** Share in percent with two decimals. Empty if the amount is 0. */
 export function toPercent(done: number, amount: number) {
   const ratio = (done / amount) * 100
   return Number.isFinite(ratio) ? Number(ratio.toFixed(2)) : ''
 }
 
-/** Computers add 0.1 and 0.2 to a little more than 0.3. */
-const tidy = (sum: number) => Number(sum.toFixed(6))
-export const sumAmounts = (amounts: number[]) => tidy(amounts.reduce((sum, amount) => sum + amount, 0))
+/** Removes rounding errors: 0.1 + 0.2 is a little more than 0.3. */
+const roundSum = (sum: number) => Number(sum.toFixed(6))
+export const sumAmounts = (amounts: number[]) => roundSum(amounts.reduce((sum, amount) => sum + amount, 0))
 
-/** How far an amount is reached, and what is missing (below 0) or was done beyond it. */
+/** Returns the reached share, and the difference: negative if something is missing. */
 export function reachedFigures(amount: number, done: number) {
   const ratio = (done / amount) * 100
   return {
     proportion: Number.isFinite(ratio) && ratio > 0 ? `${ratio.toFixed(2)}%` : '0%',
-    spread: numberToLocaleString(tidy(done - amount)),
+    spread: numberToLocaleString(roundSum(done - amount)),
   }
 }
 
 export type Progress = Pick<TargetPlanV2, 'amountUnit' | 'totalFinishAmount' | 'totalFinishRatioAmount'>
-/** What counts as reached: in percent both sums do. */
+/** For targets in percent, includes the percentages of subtargets with other units. */
 export const targetProgressValue = ({ amountUnit, totalFinishAmount, totalFinishRatioAmount }: Progress) =>
   amountUnit === percentUnit ? sumAmounts([totalFinishAmount, totalFinishRatioAmount]) : totalFinishAmount
 
-type Shown = Progress & Partial<Pick<TargetPlanV2, 'nodeType'>>
-/** What was done. Where a percentage is reported beside the amount, that stands apart. */
-export function doneText({ amountUnit, nodeType, totalFinishAmount, totalFinishRatioAmount }: Shown) {
+type ShownProgress = Progress & Partial<Pick<TargetPlanV2, 'nodeType'>>
+/** Formats the progress, without the percentage that the target reports to a parent with another unit. */
+export function doneText({ amountUnit, nodeType, totalFinishAmount, totalFinishRatioAmount }: ShownProgress) {
   const counted = isMoney(amountUnit) || nodeType === 2 ? [] : [totalFinishRatioAmount]
   return amountText(sumAmounts([totalFinishAmount, ...counted]), amountUnit)
 }
 
-/** What lists say of the progress, and of the percentage where one counts above. */
-export function progressTexts(target: Shown & Pick<TargetPlanV2, 'targetAmount'>) {
+/** Returns the progress and, as `ratio`, the percentage that the target reports to a parent with another unit. */
+export function progressTexts(target: ShownProgress & Pick<TargetPlanV2, 'targetAmount'>) {
   const rate = toPercent(target.totalFinishAmount, target.targetAmount) || 0
   return {
     progress: doneText(target) + (isMoney(target.amountUnit) ? ` / ${rate}%` : ''),
@@ -67,7 +67,7 @@ export const amountKinds = [
   { key: 'dareAmount', note: 'dareAmountNote', name: '挑战' },
 ] as const
 
-/** What is wrong with an amount of a form; nothing when it is right. Each has to be greater than the one before. */
+/** Returns why an amount is invalid. The three amounts of a target have to increase. */
 export function amountProblem(form: Amounts<string | number>, key: AmountKey) {
   const index = amountKinds.findIndex(kind => kind.key === key)
   const { name } = amountKinds[index]
@@ -79,13 +79,12 @@ export function amountProblem(form: Amounts<string | number>, key: AmountKey) {
   return Number(value) > Number(form[below.key]) ? '' : `${name}目标必须大于${below.name}目标`
 }
 
-/** With two decimals; nothing for 0 and what is no number. */
-const shown = (value: number) => (Number.isFinite(value) && value ? value.toFixed(2) : '')
+/** Two decimals. Empty for 0 and invalid numbers. */
+const amountInputText = (value: number) => (Number.isFinite(value) && value ? value.toFixed(2) : '')
 
-/** The share of a part, and with it all its amounts. */
-export function amountsOfShare(share: string | number, total: Amounts<string | number>) {
+export function amountsFromShare(share: string | number, total: Amounts<string | number>) {
   const part = Number(share) || 0
-  const amountOf = (key: AmountKey) => shown((Number(total[key]) * part) / 100)
+  const amountOf = (key: AmountKey) => amountInputText((Number(total[key]) * part) / 100)
   return {
     amountProportion: part ? String(share) : '',
     targetAmount: amountOf('targetAmount'),
@@ -95,11 +94,11 @@ export function amountsOfShare(share: string | number, total: Amounts<string | n
 }
 
 /**
- * The same when one of the part's amounts was typed, which stays as it is. The others go by the whole share: reckoned
- * with its two decimals, 1234567 became 1235000. Nothing where the amount tells no share, as with 0.
+ * Calculates the share and the other amounts of a subtarget from one amount. The share isn't rounded first: that
+ * could turn 1234567 into 1235000. Returns nothing if there is no share, for example with 0.
  */
-export function amountsByOne(amount: string, key: AmountKey, total: Amounts<string | number>) {
+export function amountsFromAmount(amount: string, key: AmountKey, total: Amounts<string | number>) {
   const share = (Number(amount) / Number(total[key])) * 100
   if (amount && !(Number.isFinite(share) && share)) return {}
-  return { ...amountsOfShare(share, total), amountProportion: shown(share), [key]: amount }
+  return { ...amountsFromShare(share, total), amountProportion: amountInputText(share), [key]: amount }
 }

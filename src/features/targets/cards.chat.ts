@@ -14,7 +14,7 @@ interface Step {
   targetPlanId?: string
 }
 
-/** Where the user can do what the card asks for. The target may have another title since. */
+/** Opens the page for the action that the notice asks for, with the target's current title. */
 async function openStep({ type, targetPlanId: id }: Step) {
   if (!id) return toast('请在网页端查看')
   if (type !== 2 && type !== 3) return openPage('/target_packages/newTarget/details/index', { id })
@@ -55,7 +55,7 @@ interface Report {
   timeFailureRate?: string
 }
 
-/** What stands before and after an amount, by its unit. */
+/** Text before and after an amount, by unit. */
 const units: Record<number, [before: string, after: string] | undefined> = {
   1: ['RMB ', ''],
   2: ['$ ', ''],
@@ -68,7 +68,7 @@ const units: Record<number, [before: string, after: string] | undefined> = {
 const reportCard = noticeCard<Report>(info => {
   const { amountUnit = 0, schedulePerUnit } = info
   const amount = (value?: number) => units[amountUnit]?.join(String(value ?? ''))
-  /** Percents and pieces tell of progress, not of sales. */
+  /** Percentages and pieces measure progress, not sales. */
   const isProgress = amountUnit === 5 || amountUnit === 6
   const isAhead = parseFloat(schedulePerUnit ?? '') > 0
   return {
@@ -112,7 +112,6 @@ const missingReportCard = noticeCard<{ msgType?: number; title?: string; createT
   }),
 )
 
-/** What the chat shows of targets. */
 export const chat: ChatExtension = {
   cards: {
     newTargetPlan: targetCard,

@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
 import {
   amountProblem,
-  amountsByOne,
-  amountsOfShare,
+  amountsFromAmount,
+  amountsFromShare,
   reachedFigures,
   progressTexts,
   targetProgressValue,
 } from './amounts'
 import { lockedFields, lockedSubtargetFields, reachedStatus, statusByTime, targetActions } from './rules'
-import { subtargetTreeFields, parentIdPathLevel, rootTreeFields, progressTotals } from './treeFields'
+import { subtargetTreeFields, levelText, rootTreeFields, progressTotals } from './treeFields'
 
 it.each([
   [100, 45.5, '45.50%', '-54.5'],
@@ -17,12 +17,12 @@ it.each([
   [0, 5, '0%', '5'],
   [100, 0, '0%', '-100'],
   [0.3, 0.1 + 0.2, '100.00%', '0'],
-])('of %d, %d is %s and differs by %s', (amount, done, proportion, spread) => {
+])('for the amount %d, a progress of %d is %s and differs by %s', (amount, done, proportion, spread) => {
   expect(reachedFigures(amount, done)).toEqual({ proportion, spread })
 })
 
-it('writes levels', () => {
-  expect(['', '7', '7,9,12'].map(parentIdPathLevel)).toEqual(['1级', '2级', '4级'])
+it('formats levels', () => {
+  expect(['', '7', '7,9,12'].map(levelText)).toEqual(['1级', '2级', '4级'])
 })
 
 const [rmb, usd, percent, pieces] = [1, 2, 5, 6]
@@ -52,7 +52,7 @@ it.each([
     usd,
     { nodeType: 3, parentIdPath: '40', rootId: '40' },
   ],
-])('a part %s', (_, above, amountUnit, place) => {
+])('a subtarget %s', (_, above, amountUnit, place) => {
   expect(subtargetTreeFields(above, { amountUnit, amountProportion: 30 })).toEqual({
     ...rootTreeFields(''),
     parentId: '40',
@@ -60,7 +60,7 @@ it.each([
   })
 })
 
-it('adds up what is done below, amounts and percentages apart', () => {
+it('adds up the progress of subtargets, with separate amounts and percentages', () => {
   const part = (id: string, done: number, doneRatio = 0, countPath = '', ratioCountPath = '') => ({
     id,
     done,
@@ -89,11 +89,14 @@ it.each([
   [percent, 30, 12, 42, 0],
   [percent, 90, 10, 100, 3],
   [rmb, 120, 0, 120, 4],
-])('in unit %d, %d and %d %% make %d, status %d', (amountUnit, amount, ratio, value, status) => {
-  const target = { amountUnit, totalFinishAmount: amount, totalFinishRatioAmount: ratio }
-  expect(targetProgressValue(target)).toBe(value)
-  expect(reachedStatus({ ...target, targetAmount: 100, sprintAmount: 120 })).toBe(status)
-})
+])(
+  'with unit %d, an amount of %d and a percentage of %d are a progress of %d, status %d',
+  (amountUnit, amount, ratio, value, status) => {
+    const target = { amountUnit, totalFinishAmount: amount, totalFinishRatioAmount: ratio }
+    expect(targetProgressValue(target)).toBe(value)
+    expect(reachedStatus({ ...target, targetAmount: 100, sprintAmount: 120 })).toBe(status)
+  },
+)
 
 it.each([
   ['money', { amountUnit: rmb }, '30(RMB) / 15%', ''],
@@ -101,12 +104,12 @@ it.each([
   ['pieces', { amountUnit: pieces }, '42(PCS)', ''],
   ['pieces that count above as a percentage', { amountUnit: pieces, nodeType: 2 }, '30(PCS)', '12%'],
   ['money that counts so', { amountUnit: rmb, nodeType: 2 }, '30(RMB) / 15%', '12%'],
-] as const)('writes progress in %s', (_, fields, progress, ratio) => {
+] as const)('formats progress in %s', (_, fields, progress, ratio) => {
   const target = { targetAmount: 200, totalFinishAmount: 30, totalFinishRatioAmount: 12, ...fields }
   expect(progressTexts(target)).toEqual({ progress, ratio })
 })
 
-it('has not reached a target of 0 with nothing', () => {
+it('does not reach a target of 0 without progress', () => {
   const target = { amountUnit: rmb, totalFinishAmount: 0, totalFinishRatioAmount: 0 }
   expect(reachedStatus({ ...target, targetAmount: 0, sprintAmount: 1 })).toBe(0)
 })
@@ -116,7 +119,7 @@ it.each([
   ['2025-03-03 00:00:00', 2],
   ['2025-03-05 23:59:59', 2],
   ['2025-03-06 00:00:00', 5],
-])('at %s the status is %d', (now, status) => {
+])('at %s, the status is %d', (now, status) => {
   expect(statusByTime({ startTime: '2025-03-03 00:00:00', endTime: '2025-03-05 23:59:59' }, now)).toBe(status)
 })
 
@@ -126,7 +129,7 @@ it.each([
   ['other', 1, '取消'],
   ['head', 1, '编辑 进度更新 取消'],
   ['head', 6, ''],
-])('the %s of a target with status %d may: %s', (userId, status, actions) => {
+])('allows the %s of a target with status %d: %s', (userId, status, actions) => {
   expect(targetActions({ status, headUserId: 'head', createUserId: 'creator' }, userId).join(' ')).toBe(
     actions,
   )
@@ -146,7 +149,7 @@ it.each([
   expect(asked.filter(field => fields.has(field))).toEqual(locked)
 })
 
-it('locks the amounts of a part that has begun', () => {
+it('locks the amounts of a subtarget that has started', () => {
   const isLocked = (part: object) => lockedSubtargetFields(part).has('sprintAmount')
   expect([{ targetPlanId: '1', status: 2 }, { targetPlanId: '1', status: 1 }, {}].map(isLocked)).toEqual([
     true,
@@ -161,7 +164,7 @@ it.each([
   ['-1', '1', '2', '不能小于0'],
   ['10', '10', '20', '冲刺目标必须大于保底目标'],
   ['9', '10', '10', '挑战目标必须大于冲刺目标'],
-])('with %s, %s and %s says "%s"', (targetAmount, sprintAmount, dareAmount, problem) => {
+])('checks the amounts %s, %s and %s: "%s"', (targetAmount, sprintAmount, dareAmount, problem) => {
   const form = { targetAmount, sprintAmount, dareAmount }
   const keys = ['targetAmount', 'sprintAmount', 'dareAmount'] as const
   expect(keys.map(key => amountProblem(form, key)).find(Boolean) ?? '').toBe(problem)
@@ -170,17 +173,17 @@ it.each([
 const millions = { targetAmount: '10000000', sprintAmount: '12000000', dareAmount: '15000000' }
 const total = { targetAmount: '1000', sprintAmount: '1200', dareAmount: '1500' }
 it.each([
-  ['an amount', amountsByOne('600', 'sprintAmount', total), ['50.00', '500.00', '600', '750.00']],
+  ['an amount', amountsFromAmount('600', 'sprintAmount', total), ['50.00', '500.00', '600', '750.00']],
   [
     'an odd amount',
-    amountsByOne('1234567', 'targetAmount', millions),
+    amountsFromAmount('1234567', 'targetAmount', millions),
     ['12.35', '1234567', '1481480.40', '1851850.50'],
   ],
-  ['a share', amountsOfShare('10', total), ['10', '100.00', '120.00', '150.00']],
-  ['no share', amountsOfShare('', total), ['', '', '', '']],
-  ['an amount that was cleared', amountsByOne('', 'sprintAmount', total), ['', '', '', '']],
-  ['an amount of 0', amountsByOne('0', 'targetAmount', total), []],
-  ['an amount of nothing', amountsByOne('600', 'sprintAmount', { ...total, sprintAmount: '' }), []],
+  ['a share', amountsFromShare('10', total), ['10', '100.00', '120.00', '150.00']],
+  ['no share', amountsFromShare('', total), ['', '', '', '']],
+  ['an amount that was cleared', amountsFromAmount('', 'sprintAmount', total), ['', '', '', '']],
+  ['an amount of 0', amountsFromAmount('0', 'targetAmount', total), []],
+  ['an amount of nothing', amountsFromAmount('600', 'sprintAmount', { ...total, sprintAmount: '' }), []],
 ])('converts %s', (_, converted, amounts) => {
   expect(Object.values(converted)).toEqual(amounts)
 })

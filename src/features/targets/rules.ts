@@ -3,13 +3,13 @@ import { timeToDate, durationText } from '@/app/formatting/dates'
 import { labelOf, looselyEqual } from '@/app/formatting/values'
 import { targetProgressValue, type Progress } from './amounts'
 
-/** How targets stand, and who may do what with them: for phone and server. */
+/** Statuses and permissions of targets, used by app and server. */
 
 interface State {
   value: number | ''
   label: string
 }
-/** The first one is for filters. */
+/** The first option is only for filters. */
 export const targetStatusList: State[] = [
   { value: '', label: '全部' },
   { value: 1, label: '未开始' },
@@ -19,7 +19,7 @@ export const targetStatusList: State[] = [
   { value: 5, label: '未达标' },
   { value: 6, label: '取消' },
 ]
-/** Of the states above, and of those of progress. */
+/** Colours by status, for targets and progress reports. */
 const colors = ['#5AC4B2', '#5F9EFF', '#9FCEFF', '#AE9FFF', '#FF9F9F', '#FFD29F']
 export const targetExecuteStatusList: State[] = [
   { value: '', label: '全部' },
@@ -27,20 +27,20 @@ export const targetExecuteStatusList: State[] = [
   { value: 2, label: '已通过' },
   { value: 3, label: '驳回' },
 ]
-/** How a target, or progress with the other list, stands. */
+/** For targets or, with `targetExecuteStatusList`, for progress reports. */
 export const targetStatusChip = ({ status }: { status: number }, list = targetStatusList) => ({
   label: labelOf(list, status),
   color: colors[status - 1],
 })
 
-/** 4 exceeded or 3 reached, whatever the date; 0 while that is open. */
+/** 4: exceeded, 3: reached, 0: neither. Independent of the date. */
 export function reachedStatus(target: Progress & Pick<TargetPlanV2, 'targetAmount' | 'sprintAmount'>) {
   const progress = targetProgressValue(target)
   if (progress >= target.sprintAmount) return 4
   return progress > 0 && progress >= target.targetAmount ? 3 : 0
 }
 
-/** Before its start, underway, or past its end. `now` is a text as the times are. */
+/** 1: before the start, 2: in progress, 5: after the end. `now` has the same format as the times. */
 export function statusByTime(
   { startTime, endTime }: Pick<TargetPlanV2, 'startTime' | 'endTime'>,
   now: string,
@@ -49,7 +49,7 @@ export function statusByTime(
   return now > endTime ? 5 : 2
 }
 
-/** How long it is until a target begins or ends, or since it has ended. */
+/** Time until the start or end, or since the end. */
 export function timeLeft({ startTime, endTime }: Pick<TargetPlanV2, 'startTime' | 'endTime'>, now: number) {
   const [start, end] = [startTime, endTime].map(time => timeToDate(time)!.getTime())
   if (now < start) return `距开始：${durationText(start - now)}`
@@ -58,7 +58,7 @@ export function timeLeft({ startTime, endTime }: Pick<TargetPlanV2, 'startTime' 
 
 export type TargetAction = '编辑' | '进度更新' | '取消'
 
-/** What someone who sees a target may do with it, in the order of the buttons. */
+/** Returns the permitted actions, in the order of the buttons. */
 export function targetActions(
   { status, headUserId, createUserId }: Pick<TargetPlanV2, 'status' | 'headUserId' | 'createUserId'>,
   userId: string,
@@ -73,7 +73,6 @@ export function targetActions(
   return actions.filter(([, allowed]) => allowed).map(([name]) => name)
 }
 
-/** The fields that people fill in. */
 export type TargetField =
   | 'title'
   | 'targetAmount'
@@ -92,30 +91,29 @@ export type TargetField =
   | 'createSubtarget'
   | 'isNeedCheck'
 
-const amounts: TargetField[] = ['targetAmount', 'sprintAmount', 'dareAmount', 'amountUnit']
-/** What whoever has broken a target down says of its parts. */
-const given: TargetField[] = [
+const amountFields: TargetField[] = ['targetAmount', 'sprintAmount', 'dareAmount', 'amountUnit']
+const fieldsSetByParent: TargetField[] = [
   ...(['title', 'headUserId', 'amountProportion', 'content', 'annex', 'startTime', 'endTime'] as const),
   ...(['targetAmountNote', 'sprintAmountNote', 'dareAmountNote'] as const),
 ]
 
-/** A target has begun: neither is it still to come nor cancelled. One that was just added has no state. */
+/** Neither pending nor cancelled. Newly added subtargets have no status, and count as started. */
 const hasBegun = ({ status }: { status?: number }) => status !== 1 && status !== 6
 
-/** What can't be changed in the form of a target that was saved before. */
+/** Returns the fields of a saved target that can't be changed. */
 export function lockedFields(
   target: Pick<TargetPlanV2, 'parentId' | 'status'>,
   subTargets: { status?: number }[],
 ): ReadonlySet<TargetField> {
   return new Set<TargetField>([
-    ...(target.parentId ? given : []),
-    ...(hasBegun(target) && subTargets.some(hasBegun) ? amounts : []),
+    ...(target.parentId ? fieldsSetByParent : []),
+    ...(hasBegun(target) && subTargets.some(hasBegun) ? amountFields : []),
     ...(target.parentId || target.status !== 1 ? (['createSubtarget', 'isNeedCheck'] as const) : []),
   ])
 }
 
-/** What can't be changed of a part in the form of the target above. */
+/** Returns the fields of a subtarget that can't be changed in the form of its parent. */
 export const lockedSubtargetFields = ({ targetPlanId, status }: { targetPlanId?: string; status?: number }) =>
   new Set<TargetField>(
-    targetPlanId && hasBegun({ status }) ? [...amounts, 'amountProportion', 'createSubtarget'] : [],
+    targetPlanId && hasBegun({ status }) ? [...amountFields, 'amountProportion', 'createSubtarget'] : [],
   )

@@ -1,11 +1,11 @@
 import type { TargetPlanV2 } from '@/api/records/targets'
 import { percentUnit, sumAmounts } from './amounts'
 
-/** How targets stand to each other, and what counts where. */
+/** This file calculates the place of targets in their tree, and where their progress counts. */
 
 const idsOf = (path: string) => path.split(',').filter(Boolean)
 /** "1级" for the root of a tree. */
-export const parentIdPathLevel = (path: string) => `${idsOf(path).length + 1}级`
+export const levelText = (path: string) => `${idsOf(path).length + 1}级`
 
 type TreeFields = Pick<
   TargetPlanV2,
@@ -23,36 +23,36 @@ export const rootTreeFields = (id: string): TreeFields => ({
   ratioTargetAmount: '',
 })
 
-/** Where a target stands in its tree, and where its progress counts, by the one above. */
+/** Returns the position of a subtarget in the tree, and the parents that include its progress. */
 export function subtargetTreeFields(
   parent: Node,
   { amountUnit, amountProportion }: Pick<TargetPlanV2, 'amountUnit' | 'amountProportion'>,
 ): TreeFields {
   const pathFrom = (path: string) => [...idsOf(path), parent.id].join()
-  const place = {
+  const position = {
     ...rootTreeFields(parent.rootId || parent.id),
     parentId: parent.id,
     parentIdPath: pathFrom(parent.parentIdPath),
   }
   if (amountUnit === parent.amountUnit)
-    return { ...place, nodeType: 1, countPath: pathFrom(parent.countPath) }
-  if (parent.amountUnit !== percentUnit) return { ...place, nodeType: 3 }
+    return { ...position, nodeType: 1, countPath: pathFrom(parent.countPath) }
+  if (parent.amountUnit !== percentUnit) return { ...position, nodeType: 3 }
   return {
-    ...place,
+    ...position,
     nodeType: 2,
     ratioCountPath: pathFrom(parent.ratioCountPath || parent.countPath),
     ratioTargetAmount: amountProportion,
   }
 }
 
-/** A target with what was done on itself. */
+/** Progress reported on the target itself. */
 export type OwnProgress = Pick<TargetPlanV2, 'countPath' | 'ratioCountPath'> & {
   id: string
   done: number
   doneRatio: number
 }
 
-/** What was done on some targets, by the targets where it counts: on themselves and above. */
+/** Adds up the progress of each target and the subtargets that count towards it. */
 export function progressTotals(targets: OwnProgress[]) {
   const totals = new Map<string, { amounts: number[]; ratios: number[] }>()
   const at = (id: string) => {

@@ -32,7 +32,6 @@ const todoCard = noticeCard<TodoNotice>(
   }),
 )
 
-/** Reminders of to-dos and of targets look the same. */
 export const chat: ChatExtension = {
   cards: { agencyJob_remind: todoCard, target_remind: todoCard },
 }

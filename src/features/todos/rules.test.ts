@@ -32,7 +32,7 @@ it.each<[what: string, tabs: Partial<TodoTabs>, asked: object]>([
     { level: 5 },
     { showType: 6, chatWithId: '', excludedObjectId: 'zhou,chen,lin' },
   ],
-])('asks for %s', (_, tabs, asked) => {
+])('asks the server for %s', (_, tabs, asked) => {
   expect(toQuery({ ...defaultTabs(), ...tabs }, staff, 'lin')).toMatchObject(asked)
 })
 

@@ -13,7 +13,7 @@ export const roleList = [
   { value: 5, label: '待复核' },
 ]
 
-/** Position of the other person, seen from the user. */
+/** Position of the other person in the company, compared with the user. */
 export const levelList = [
   { value: 1, label: '全部' },
   { value: 2, label: '上级' },
@@ -29,7 +29,6 @@ export type TodoTabs = ReturnType<typeof defaultTabs>
 
 const idsOf = (people: { userId: string }[] = []) => people.map(({ userId }) => userId)
 
-/** Request parameters for the selected tabs. */
 export function toQuery(
   { level, showType, status }: TodoTabs,
   staff: StaffLists | undefined,
@@ -46,7 +45,7 @@ export function toQuery(
   return { showType: 4, status, chatWithId, excludedObjectId: '' }
 }
 
-/** Whether all receivers have one of these statuses. Without receivers, all flags are true. */
+/** Each flag is true if all receivers have one of the listed statuses, or if there are none. */
 export function flagsOf({ statuses }: Pick<AgencyJobItem, 'statuses'>) {
   const haveOnly = (...wanted: TodoStatus[]) => statuses.every(status => wanted.includes(status))
   return {
@@ -57,7 +56,7 @@ export function flagsOf({ statuses }: Pick<AgencyJobItem, 'statuses'>) {
   }
 }
 
-/** Returns status 1 after the deadline, and status 2 before it. */
+/** Time until or since the deadline. `status` is 1 after the deadline, and 2 before. */
 export function countdown(deadline: string, now: number) {
   const delay = now - (timeToDate(deadline)?.getTime() ?? now)
   return delay >= 0
@@ -69,7 +68,6 @@ export function countdown(deadline: string, now: number) {
 export const contentTypeOf = (files: AttachmentItem[]) =>
   files.some(({ type }) => canEditOnline(type)) ? 2 : 1
 
-/** Returns the uploaded files that can be edited online. */
 export const editableFiles = (document: AttachmentsValue) =>
   attachmentsOf(document).filter(({ type, url, fileUrl }) => canEditOnline(type) && (url || fileUrl))
 
@@ -103,7 +101,7 @@ export const mergeReceivers = (
   ...receivers.filter(({ id }) => !isListed(id)),
 ]
 
-/** For example "12-25 18:00 截止". The year is shown if it differs from `year`. */
+/** For example "12-25 18:00:00 截止". The year is shown if it differs from `year`. */
 export const deadlineText = (time: string, year: number) =>
   `${Number(time.split('-')[0]) === year ? time.slice(5) : time} 截止`
 

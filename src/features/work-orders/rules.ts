@@ -6,9 +6,9 @@ import type {
 } from '@/api/records/workOrders'
 import { looselyEqual } from '@/app/formatting/values'
 
-/** What phone and server share: the statuses, who may do what, and the checks of the form. */
+/** Used by app and server: statuses, permissions and checks of the form. */
 
-/** The statuses in the order of their tabs. */
+/** In the order of the tabs. */
 export const statusTabs = [
   { label: '已逾期', value: 6 },
   { label: '进行中', value: 2 },
@@ -20,7 +20,7 @@ export const statusTabs = [
 
 export type StatusCountField = Exclude<keyof WorkOrderStatusCounts, 'total'>
 
-/** The field of the counts that belongs to a status. */
+/** Fields with the number of work orders, by status. */
 export const statusCountFields: Record<number, StatusCountField> = {
   1: 'notStart',
   2: 'underway',
@@ -30,14 +30,14 @@ export const statusCountFields: Record<number, StatusCountField> = {
   6: 'overdue',
 }
 
-/** Still to be done: not begun, underway or overdue. */
+/** Not started, in progress or overdue. */
 export const isOpen = (status: number) => [1, 2, 6].includes(Number(status))
 
-/** Text and files can't be changed once a principal has reported progress. */
+/** Whether an assignee has reported progress. Text and files can't be changed after that. */
 export const hasProgress = ({ workOrderDetailPrincipalVos: parts }: WorkOrderDetail) =>
   (parts ?? []).some(({ schedule }) => schedule > 0)
 
-/** What someone may do with an occurrence. */
+/** Actions for a whole work order, not for one assignee's part. */
 export type WorkOrderAction =
   'addPerson' | 'keyPointsChange' | 'deleteWorkOrder' | 'transformWordOrder' | 'edit' | 'changePeriod'
 
@@ -55,7 +55,7 @@ export function workOrderActions(order: WorkOrderDetail, userId: string): WorkOr
   })
 }
 
-/** What someone may do with one principal's part, in the order of the icons. */
+/** Actions for one assignee's part, in the order of the buttons. */
 export type PartAction =
   | 'transformWordOrder'
   | 'checkmark'
@@ -87,7 +87,6 @@ export function partActions(
 const allowedOf = <Action extends string>(allowed: Record<Action, boolean>) =>
   (Object.keys(allowed) as Action[]).filter(action => allowed[action])
 
-/** What is still missing in the rule of repetition. */
 export function repetitionProblem(form: Repetition & { isRepetition: number }) {
   if (form.isRepetition === 1) return ''
   const { repetitionStartTime, repetitionEndTime } = form

@@ -33,7 +33,7 @@ it.each<[what: string, form: Partial<WorkOrderForm>, fields: object]>([
       repetitionEndDate: 32,
     },
   ],
-])('sends what repeating %s needs, and the rest empty', (_, form, fields) => {
+])('sends the fields for repeating %s, and clears the others', (_, form, fields) => {
   expect(formToWorkOrder({ ...blankWorkOrder(), ...form })).toMatchObject({
     repetitionStartTime: '',
     repetitionEndTime: '',
@@ -46,7 +46,7 @@ it.each<[what: string, form: Partial<WorkOrderForm>, fields: object]>([
   })
 })
 
-it('tells people never chosen from people taken away again', () => {
+it('distinguishes people who were never selected from removed ones', () => {
   const sent = formToWorkOrder({ ...blankWorkOrder(), principal: ['12', '15'] })
   expect(sent).toMatchObject({ principal: '12,15', attachment: null, cooperativeFile: null })
   expect(sent).not.toHaveProperty('carbon')
@@ -60,6 +60,6 @@ it.each<[form: Partial<WorkOrderForm>, problem: string]>([
   [weekly, ''],
   [{ ...weekly, repetitionEndWeekday: '' }, '请选择每周重复时间'],
   [{ ...monthly, repetitionEndTime: '' }, '请选择每月重复时间'],
-])('%j lacks "%s"', (form, problem) => {
+])('checks the repetition %j: "%s"', (form, problem) => {
   expect(repetitionProblem({ ...blankWorkOrder(), ...form })).toBe(problem)
 })

@@ -2,12 +2,11 @@ import type { AttachmentItem, Id } from '@/api/records/common'
 import type { Repetition, WorkOrder } from '@/api/records/workOrders'
 import { required, requiredNumber } from '@/components/fields/rules'
 
-/** An empty form of a work order. */
 export const blankWorkOrder = () => ({
   title: '',
   initiator: null as string | null,
   principal: null as string[] | null,
-  /** Who gets a copy. */
+  /** Users who get a copy. */
   carbon: null as string[] | null,
   /** HTML. */
   description: '',
@@ -15,14 +14,14 @@ export const blankWorkOrder = () => ({
   cooperativeFile: [] as AttachmentItem[],
   startTime: '',
   endTime: '',
-  /** 1 has a period, 2 has none. */
+  /** 1: with a period, 2: without. */
   hasLimit: 1,
-  /** 1 once, 2 repeating. */
+  /** 1: once, 2: repeating. */
   isRepetition: 1,
   timeType: 1 as Repetition['timeType'],
   repetitionStartTime: '08:00',
   repetitionEndTime: '18:00',
-  /** Daily rule: 1 Monday to 7 Sunday. */
+  /** Excluded weekdays of daily work orders: 1 is Monday, 7 is Sunday. */
   skipDayOfWeek: [6, 7],
   repetitionStartWeekday: '' as Repetition['repetitionStartWeekday'],
   repetitionEndWeekday: '' as Repetition['repetitionEndWeekday'],
@@ -32,10 +31,10 @@ export const blankWorkOrder = () => ({
   repetitionStartDate: '' as Repetition['repetitionStartDate'],
   repetitionEndDate: '' as Repetition['repetitionEndDate'],
   isAvoidRestDays: 1,
-  /** 2: every report of progress needs a file. */
+  /** 2: progress reports need a file. */
   isNeedVoucher: 1,
   status: 1,
-  /** 1 flash note, 2 question, 3 work order. */
+  /** 1: quick note, 2: question, 3: work order. */
   type: 3,
 })
 export type WorkOrderForm = ReturnType<typeof blankWorkOrder> & { workOrderId?: Id }
@@ -45,13 +44,12 @@ export const weekList = ['周一', '周二', '周三', '周四', '周五', '周�
   value: index + 1,
 }))
 
-/** 32 is the last day of each month. There is no 31. */
+/** Days of the month, where 32 stands for the last one. 31 can't be selected. */
 export const monthList = [
   ...Array.from({ length: 30 }, (_, index) => ({ value: index + 1, label: `${index + 1}号` })),
   { value: 32, label: '月末' },
 ]
 
-/** The checks that all forms of a work order share. */
 export const rules = {
   principal: [required('请选择负责人')],
   title: [required('请输入标题')],
@@ -59,7 +57,6 @@ export const rules = {
   hasLimit: [requiredNumber('请选择期限')],
 }
 
-/** The choices of the form. */
 export const choices = {
   isRepetition: [
     { label: '不重复', value: 1 },
@@ -75,22 +72,21 @@ export const choices = {
   ],
 }
 
-const filesText = (files: AttachmentItem[]) => (files.length ? JSON.stringify(files) : null)
+const stringifyFiles = (files: AttachmentItem[]) => (files.length ? JSON.stringify(files) : null)
 
-const filesOf = (text: string | null) => (text ? (JSON.parse(text) as AttachmentItem[]) : [])
-const listOf = (text: string | null) => (text ? text.split(',') : [])
+const parseFiles = (text: string | null) => (text ? (JSON.parse(text) as AttachmentItem[]) : [])
+const splitIds = (text: string | null) => (text ? text.split(',') : [])
 
-/** A stored work order as its form takes it. */
 export const orderToForm = ({ carbonList, ...order }: WorkOrder) => ({
   ...order,
-  attachment: filesOf(order.attachment),
-  cooperativeFile: filesOf(order.cooperativeFile),
-  principal: listOf(order.principal),
+  attachment: parseFiles(order.attachment),
+  cooperativeFile: parseFiles(order.cooperativeFile),
+  principal: splitIds(order.principal),
   carbon: carbonList?.map(({ carbon }) => carbon) ?? null,
-  skipDayOfWeek: listOf(order.skipDayOfWeek).map(Number),
+  skipDayOfWeek: splitIds(order.skipDayOfWeek).map(Number),
 })
 
-/** The form as the server takes it. Fields that the chosen kind of repetition does not use are sent empty. */
+/** Fields that the selected repetition doesn't use are sent empty. */
 export function formToWorkOrder(form: WorkOrderForm) {
   const { principal, carbon, ...copy } = JSON.parse(JSON.stringify(form)) as WorkOrderForm
   const kind = copy.isRepetition === 2 ? copy.timeType : 0
@@ -99,8 +95,8 @@ export function formToWorkOrder(form: WorkOrderForm) {
     ...copy,
     ...(principal && { principal: principal.join() }),
     ...(carbon && { carbon: carbon.join() }),
-    attachment: filesText(copy.attachment),
-    cooperativeFile: filesText(copy.cooperativeFile),
+    attachment: stringifyFiles(copy.attachment),
+    cooperativeFile: stringifyFiles(copy.cooperativeFile),
     repetitionStartTime: onlyIf(kind > 0, copy.repetitionStartTime),
     repetitionEndTime: onlyIf(kind > 0, copy.repetitionEndTime),
     skipDayOfWeek: onlyIf(kind === 1, copy.skipDayOfWeek.join()),

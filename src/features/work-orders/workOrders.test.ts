@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { WorkOrderDetail, WorkOrderStatus } from '@/api/records/workOrders'
 import { partActions, type PartAction } from './rules'
-import { noteAsWorkOrder, roleCounts, statusText, statusWithWork } from './workOrders'
+import { noteToWorkOrder, roleCounts, statusText, statusWithWork } from './workOrders'
 
 it.each([
   [{ status: 2, schedule: 40 }, '40%'],
@@ -9,11 +9,11 @@ it.each([
   [{ status: '3' as never }, '已完成'],
   [{ status: 9 as never }, ''],
   [{}, ''],
-] as const)('%o shows "%s"', (part, text) => {
+] as const)('formats %o as "%s"', (part, text) => {
   expect(statusText(part)).toBe(text)
 })
 
-// A is the initiator, B the principal, C neither.
+// A is the initiator, B the assignee, C neither.
 it.each<[type: 1 | 2 | 3, status: WorkOrderStatus, who: string, may: PartAction[]]>([
   [3, 1, 'A', ['comment', 'transfer', 'cancelWordOrder', 'deletePerson']],
   [3, 3, 'A', ['checkmark', 'comment', 'deletePerson']],
@@ -26,7 +26,7 @@ it.each<[type: 1 | 2 | 3, status: WorkOrderStatus, who: string, may: PartAction[
   [1, 1, 'B', ['transformWordOrder', 'comment', 'transfer']],
   [2, 1, 'B', ['transformWordOrder', 'comment']],
   [2, 1, 'C', ['transformWordOrder', 'comment']],
-])('type %d in status %d lets %s %o', (type, status, who, may) => {
+])('for type %d in status %d, allows %s: %o', (type, status, who, may) => {
   expect(partActions({ type, initiator: 'A' }, { status, principal: 'B' }, who)).toEqual(may)
 })
 
@@ -35,15 +35,15 @@ it.each([
   ['show', { notStart: 5, underway: 4 }, 1, 3],
   ['role', { notStart: 5, underway: 4 }, 2, 1],
   ['show', { canceled: 1 }, 5, 5],
-] as const)('after %s, a list with %o begins at status %d', (after, counts, status, timeType) => {
+] as const)('after %s, a list with %o starts with status %d', (after, counts, status, timeType) => {
   expect(statusWithWork(counts, after)).toEqual({ status, timeType })
 })
 
-it('stays where it is when there is no work', () => {
+it('keeps the status if there are no work orders', () => {
   expect(statusWithWork({ notStart: 0 }, 'show')).toBeUndefined()
 })
 
-it('counts on the tabs of the roles what still has to be done', () => {
+it('counts unfinished work orders for the role tabs', () => {
   const counts = { notStart: 1, underway: 2, completed: 4, scored: 8, canceled: 16, overdue: 32, total: 63 }
   expect(roleCounts({ initiator: counts, principal: counts, carbon: { total: 5 } })).toEqual({
     initiator: 39,
@@ -53,10 +53,10 @@ it('counts on the tabs of the roles what still has to be done', () => {
   expect(roleCounts({})).toEqual({ initiator: 0, principal: 0, carbon: 0 })
 })
 
-it('makes a work order of a flash note with the chosen period', () => {
+it('converts a quick note to a work order with the selected period', () => {
   const note = { type: 1, title: '联系供应商', status: 0, startTime: '2025-01-01 00:00:00' } as never
   const period = { startTime: '2025-03-05 09:00:00', endTime: '2025-03-06 18:00:00' }
-  expect(noteAsWorkOrder(note as WorkOrderDetail, period)).toMatchObject({
+  expect(noteToWorkOrder(note as WorkOrderDetail, period)).toMatchObject({
     ...period,
     title: '联系供应商',
     type: 3,

@@ -8,10 +8,10 @@ import { labelOf } from '@/app/formatting/values'
 import type { FilterConfig } from '@/components/search/filterConfig'
 import { statusTabs, statusCountFields, type StatusCountField } from './rules'
 
-export { statusTabs as tabs, statusCountFields as statusCountFields }
+export { statusTabs, statusCountFields }
 
-/** In the order in which a list that is opened looks for a status with work in it. */
-const statusOrder: Record<StatusCountField, string> = {
+/** When a list is shown or searched, it selects the first of these statuses that has work orders. */
+const statusPriority: Record<StatusCountField, string> = {
   overdue: '6',
   notStart: '1',
   underway: '2',
@@ -20,21 +20,24 @@ const statusOrder: Record<StatusCountField, string> = {
   canceled: '5',
 }
 
-/** What a list asks for beside a status that it has chosen by itself. */
+/** The request parameter `timeType`, by status. */
 const timeTypes: Record<number, number> = { 1: 3, 2: 1, 3: 2, 4: 4, 5: 5, 6: 1 }
 
 type Counts = Partial<WorkOrderStatusCounts>
 
-/** The first status with work in it: after a change of role in the order of the tabs, otherwise overdue work first. */
-export function statusWithWork(counts: Counts, after: 'show' | 'role') {
+/**
+ * Returns the first status that has work orders: in the order of the tabs if the role has changed, otherwise by
+ * `statusPriority`.
+ */
+export function statusWithWork(counts: Counts, event: 'show' | 'role') {
   const statuses: number[] =
-    after === 'role' ? statusTabs.map(({ value }) => value) : Object.values(statusOrder).map(Number)
+    event === 'role' ? statusTabs.map(({ value }) => value) : Object.values(statusPriority).map(Number)
   const status = statuses.find(status => counts[statusCountFields[status]])
   return status ? { status, timeType: timeTypes[status] } : undefined
 }
 
-/** The colour of status 1 stands first. */
-const backgroundColorList = [
+/** Colours by status, beginning with status 1. */
+const statusColors = [
   'rgb(204,204,204)',
   'rgb(0,86,179)',
   'rgb(40,167,69)',
@@ -43,51 +46,50 @@ const backgroundColorList = [
   'rgb(220,53,69)',
 ]
 
-export const showTypeList = [
+export const roleList = [
   { label: '我发起的', value: 1, name: 'initiator' },
   { label: '我负责的', value: 2, name: 'principal' },
   { label: '抄送我的', value: 3, name: 'carbon' },
 ] as const
 
-/** Which statuses wait for someone in that role; their counts are red. */
-const waiting: Record<number, StatusCountField[]> = {
+/** Statuses in which the user has to act, by role. Their numbers are red. */
+const pendingStatuses: Record<number, StatusCountField[]> = {
   1: ['notStart', 'underway', 'completed', 'overdue'],
   2: ['notStart', 'underway', 'overdue'],
 }
-export const waitsForAction = (showType: number, status: number) =>
-  waiting[showType]?.includes(statusCountFields[status]) ?? false
+export const isPending = (showType: number, status: number) =>
+  pendingStatuses[showType]?.includes(statusCountFields[status]) ?? false
 
-/** The counts on the tabs of the roles. */
 export function roleCounts({ initiator, principal, carbon }: Partial<WorkOrderRoleTotals> = {}) {
   const sum = (counts: Counts = {}, keys: StatusCountField[]) =>
     keys.reduce((total, key) => total + (counts[key] ?? 0), 0)
   return {
-    initiator: sum(initiator, waiting[1]),
-    principal: sum(principal, waiting[2]),
+    initiator: sum(initiator, pendingStatuses[1]),
+    principal: sum(principal, pendingStatuses[2]),
     carbon: carbon?.total ?? 0,
   }
 }
 
-const typeList = [
+const typeOptions = [
   { label: '全部', value: '' },
   { label: '工单', value: 3 },
   { label: '闪记', value: 1 },
   { label: '问题', value: 2 },
 ]
 
-const searchFileType = [
+const fileOptions = [
   { value: '', label: '全部' },
   { value: 2, label: '无文件协同' },
   { value: 1, label: '文件协同' },
 ]
 
-export const moreSearchConf: FilterConfig[] = [
-  { name: '类型', key: 'type', view: 'Tabs', tabsList: typeList },
+export const filterFields: FilterConfig[] = [
+  { name: '类型', key: 'type', view: 'Tabs', tabsList: typeOptions },
   {
     name: '是否有协同文件',
     key: 'hasCooperativeFile',
     view: 'Tabs',
-    tabsList: searchFileType,
+    tabsList: fileOptions,
     customClass: 'tab-box',
   },
   { name: '开始时间', key: 'startTime', view: 'TimeSelect' },
@@ -95,26 +97,25 @@ export const moreSearchConf: FilterConfig[] = [
   { name: '负责人', key: 'principal', view: 'People' },
 ]
 
-export const transferList = [
+export const transferOptions = [
   { label: '单次转派', value: 1 },
   { label: '永久转派', value: 2 },
 ]
 
-/** What the initiator gives one to five stars for. */
-export const scores = [
+/** Ratings of finished work. The initiator gives one to five stars for each. */
+export const scoreFields = [
   { label: '质量评分：', key: 'qualityScore' },
   { label: '响应速度：', key: 'responseSpeed' },
   { label: '足智多谋：', key: 'resourceful' },
 ] as const
 
-/** What a list of work orders asks for. */
 export const blankSearch = (status = 1, hasCooperativeFile: number | string = '') => ({
   showType: 1,
   title: '',
   hasCooperativeFile,
   isRepetition: '',
   initiator: '',
-  /** Ids joined by ",". */
+  /** Ids of the assignees, joined by ",". */
   principal: '',
   pageNum: 1,
   pageSize: 10,
@@ -122,26 +123,22 @@ export const blankSearch = (status = 1, hasCooperativeFile: number | string = ''
   type: 3 as number | string,
   startTime: '',
   endTime: '',
-  /** Goes with a status that the list has chosen by itself. */
   timeType: undefined as number | undefined,
 })
 export type SearchForm = ReturnType<typeof blankSearch>
 
-/** The badge of a principal's part. */
 export const statusText = ({ status, schedule }: Partial<WorkOrderPrincipal>) =>
   Number(status) === 2 ? `${schedule ?? 0}%` : labelOf(statusTabs, status)
 
-/** Its chip. */
 export const partStatusChip = (part: Pick<WorkOrderPrincipal, 'status' | 'schedule'>) => ({
   label: statusText(part),
-  color: backgroundColorList[part.status - 1],
+  color: statusColors[part.status - 1],
 })
 
-/** What an item is called on its card and page; the filters say "问题" for a share. */
+/** Name on cards and pages. Filters call type 2 "问题" instead. */
 export const typeName = (type?: number) => ({ 1: '闪记', 2: '分享' })[Number(type)] ?? '工单'
 
-/** A flash note or a question as the work order that it becomes. */
-export const noteAsWorkOrder = (
+export const noteToWorkOrder = (
   item: WorkOrderDetail,
   { startTime, endTime }: { startTime: string; endTime: string },
 ) => ({

@@ -1,4 +1,4 @@
-/** Microphone and, for a call with picture, camera. Without a camera that works the call goes on without picture. */
+/** Opens the microphone and, for video calls, the camera. If the camera doesn't work, the call has sound only. */
 export async function openCallMedia(isVideo: boolean) {
   const { mediaDevices } = navigator
   const audio = { echoCancellation: true, noiseSuppression: true }

@@ -1,20 +1,20 @@
-/** Milliseconds to look for ways to this phone. An unreachable server must not hold up those that are known. */
-const timeToGather = 2000
-/** Milliseconds from an offer to the next one, when there is still no connection. */
-const timeToConnect = 8000
+/** How long to collect ICE candidates, in ms. The call must not wait for an ICE server that doesn't answer. */
+const gatheringTimeout = 2000
+/** Time until an offer is repeated if there is no connection, in ms. */
+const connectTimeout = 8000
 
 interface Peer {
   connection: RTCPeerConnection
-  /** This side begins, also after a break. */
+  /** Whether this side sends the offers, also after the connection broke. */
   offers: boolean
-  offered: number
-  /** One agreement after the other. */
+  offeredAt: number
+  /** Offers and answers are handled one after the other. */
   queue: Promise<unknown>
 }
 
 type Description = { type: 'offer' | 'answer'; sdp: string }
 
-/** The connections of this phone to each other one in a call. */
+/** The WebRTC connections to all others in a call. */
 export class PeerConnections {
   private readonly peers = new Map<string, Peer>()
 
@@ -27,8 +27,8 @@ export class PeerConnections {
     },
   ) {}
 
-  /** Connects with those who are new in the call and lets go of those who are not in it any more. */
-  follow(others: { id: string; offers: boolean }[]) {
+  /** Connects to new participants and disconnects from those who have left the call. */
+  setParticipants(others: { id: string; offers: boolean }[]) {
     for (const [id, { connection }] of this.peers)
       if (!others.some(other => other.id === id)) {
         connection.close()
@@ -45,58 +45,57 @@ export class PeerConnections {
     const { local, iceServers, received } = this.options
     const connection = new RTCPeerConnection({ iceServers })
     for (const track of local.getTracks()) connection.addTrack(track, local)
-    // Without a camera of its own the phone still shows those of the others.
+    // A phone without a camera still receives the videos of the others.
     if (offers && !local.getVideoTracks().length)
       connection.addTransceiver('video', { direction: 'recvonly' })
     connection.ontrack = ({ streams: [stream] }) => received(id, stream)
-    this.peers.set(id, { connection, offers, offered: 0, queue: Promise.resolve() })
+    this.peers.set(id, { connection, offers, offeredAt: 0, queue: Promise.resolve() })
   }
 
   private offer(id: string) {
-    this.peers.get(id)!.offered = Date.now()
-    this.inTurn(id, async connection => {
+    this.peers.get(id)!.offeredAt = Date.now()
+    this.enqueue(id, async connection => {
       const restart = connection.signalingState !== 'stable' || !!connection.remoteDescription
       await connection.setLocalDescription(await connection.createOffer({ iceRestart: restart }))
-      await this.tell(id, connection)
+      await this.sendDescription(id, connection)
     })
   }
 
-  /** Another phone has offered or answered. */
-  take(id: string, description: Description) {
-    this.inTurn(id, async connection => {
-      // The answer to an offer that a newer one has replaced.
+  receive(id: string, description: Description) {
+    this.enqueue(id, async connection => {
+      // Ignores answers to an offer that was replaced by a newer one.
       if (description.type === 'answer' && connection.signalingState !== 'have-local-offer') return
       await connection.setRemoteDescription(description)
       if (description.type === 'answer') return
       await connection.setLocalDescription()
-      await this.tell(id, connection)
+      await this.sendDescription(id, connection)
     })
   }
 
-  /** Connections that broke, or never came about, begin anew. */
-  mend() {
-    for (const [id, { connection, offers, offered }] of this.peers) {
-      const isLate = offered + timeToConnect < Date.now()
-      if (offers && isLate && connection.connectionState !== 'connected') this.offer(id)
+  /** Sends new offers for connections that broke or were never established. */
+  reconnect() {
+    for (const [id, { connection, offers, offeredAt }] of this.peers) {
+      const isOverdue = offeredAt + connectTimeout < Date.now()
+      if (offers && isOverdue && connection.connectionState !== 'connected') this.offer(id)
     }
   }
 
-  /** At least one of the others is heard. */
+  /** Whether at least one participant is connected. */
   isConnected = () =>
     [...this.peers.values()].some(({ connection }) => connection.connectionState === 'connected')
 
-  private inTurn(id: string, agree: (connection: RTCPeerConnection) => Promise<unknown>) {
+  private enqueue(id: string, negotiate: (connection: RTCPeerConnection) => Promise<unknown>) {
     const peer = this.peers.get(id)
     if (!peer) return
     peer.queue = peer.queue
-      .then(() => agree(peer.connection))
+      .then(() => negotiate(peer.connection))
       .catch(error => {
         if (peer.connection.signalingState !== 'closed') console.warn('call', id, error)
       })
   }
 
-  private async tell(id: string, connection: RTCPeerConnection) {
-    await gathered(connection)
+  private async sendDescription(id: string, connection: RTCPeerConnection) {
+    await candidatesGathered(connection)
     const { type, sdp } = connection.localDescription!
     await this.options.send(id, { type: type as Description['type'], sdp })
   }
@@ -107,11 +106,11 @@ export class PeerConnections {
   }
 }
 
-const gathered = (connection: RTCPeerConnection) =>
+const candidatesGathered = (connection: RTCPeerConnection) =>
   new Promise<void>(resolve => {
     if (connection.iceGatheringState === 'complete') return resolve()
     connection.addEventListener('icegatheringstatechange', () => {
       if (connection.iceGatheringState === 'complete') resolve()
     })
-    setTimeout(resolve, timeToGather)
+    setTimeout(resolve, gatheringTimeout)
   })

@@ -1,5 +1,5 @@
-/** Seconds. */
-const pause = 3
+/** In seconds. */
+const ringInterval = 3
 const tones = [
   { at: 0, pitch: 660 },
   { at: 0.25, pitch: 880 },
@@ -7,10 +7,12 @@ const tones = [
   { at: 0.75, pitch: 880 },
 ]
 
-/** Rings and shakes the phone. Yields the function that ends it. A browser is silent until its page was touched. */
+/**
+ * Rings and vibrates until the returned function is called. Browsers are silent until the user has touched the page.
+ */
 export function ring(loudness = 0.2) {
   const context = new AudioContext()
-  function once() {
+  function ringOnce() {
     navigator.vibrate?.([400, 200, 400])
     if (context.state !== 'running') return
     for (const { at, pitch } of tones) {
@@ -21,8 +23,8 @@ export function ring(loudness = 0.2) {
       tone.stop(context.currentTime + at + 0.2)
     }
   }
-  context.resume().then(once, () => {})
-  const repeating = setInterval(once, pause * 1000)
+  context.resume().then(ringOnce, () => {})
+  const repeating = setInterval(ringOnce, ringInterval * 1000)
   return () => {
     clearInterval(repeating)
     navigator.vibrate?.(0)

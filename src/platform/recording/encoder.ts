@@ -2,105 +2,105 @@ import { Mp3Encoder } from '@breezystack/lamejs'
 import { randomId } from '../randomId'
 import { storeChunk } from './storedRecordings'
 
-/** Runs in a worker: makes mp3 of what the microphone hears, and keeps it on the device as it comes. */
+/** Web worker that converts sound from the microphone to mp3 and stores it on the device while recording. */
 
-export interface RecordingOrder {
+export interface RecordingOptions {
   owner: string
   subject: string
-  /** Milliseconds of a recording: then the next one begins, with no sound lost between them. */
-  longest: number
-  /** Samples in a second. */
-  rate: number
-  /** Brings the sound. */
-  sound: MessagePort
+  /** Maximum duration of a recording, in ms. Then the next one begins, without a gap. */
+  maxDuration: number
+  sampleRate: number
+  soundPort: MessagePort
 }
 
 export type RecordingReport =
-  /** How long the recording is by now. A new name says that it has begun. */
+  /** Current duration in ms. A new name means that a new recording has begun. */
   | { name: string; duration: number }
-  /** Everything is kept. */
+  /** Sent after the last attempt to store sound, even if it failed. */
   | { ended: true }
-  /** Nothing more can be kept. */
+  /** Sound could not be stored, probably since the device is full. */
   | { full: true }
 
-const kilobits = 48
-/** Samples that the encoder takes at once: of more it loses some. */
-const most = 1152
-/** Seconds of a piece: so much is lost when the app is closed. */
-const pieceLength = 2
+const bitRate = 48
+/** Maximum number of samples per call: the encoder loses some if it gets more. */
+const encoderBlockSize = 1152
+/** In seconds. If the app is closed, the last chunk is lost. */
+const chunkDuration = 2
 
-const tell = (report: RecordingReport) => postMessage(report)
+const send = (report: RecordingReport) => postMessage(report)
 
-let order: RecordingOrder | undefined
+let options: RecordingOptions | undefined
 let recording: Recording | undefined
-let writing: Promise<unknown> = Promise.resolve()
+let pendingWrites: Promise<unknown> = Promise.resolve()
 
 class Recording {
   readonly name = `${Date.now()}-${randomId()}`
   private readonly encoder: Mp3Encoder
-  private pieces: Uint8Array<ArrayBuffer>[] = []
+  private chunks: Uint8Array<ArrayBuffer>[] = []
   private samples = 0
-  private kept = 0
+  private storedSamples = 0
 
-  constructor(private readonly order: RecordingOrder) {
-    this.encoder = new Mp3Encoder(1, order.rate, kilobits)
+  constructor(private readonly options: RecordingOptions) {
+    this.encoder = new Mp3Encoder(1, options.sampleRate, bitRate)
     this.report()
   }
 
   get duration() {
-    return Math.round((1000 * this.samples) / this.order.rate)
+    return Math.round((1000 * this.samples) / this.options.sampleRate)
   }
 
   private report() {
-    tell({ name: this.name, duration: this.duration })
+    send({ name: this.name, duration: this.duration })
   }
 
-  add(sound: Float32Array) {
-    const whole = Int16Array.from(sound, value => Math.max(-1, Math.min(1, value)) * 0x7fff)
-    for (let start = 0; start < whole.length; start += most)
-      this.pieces.push(new Uint8Array(this.encoder.encodeBuffer(whole.subarray(start, start + most))))
-    this.samples += sound.length
+  add(samples: Float32Array) {
+    const pcm = Int16Array.from(samples, value => Math.max(-1, Math.min(1, value)) * 0x7fff)
+    for (let start = 0; start < pcm.length; start += encoderBlockSize)
+      this.chunks.push(
+        new Uint8Array(this.encoder.encodeBuffer(pcm.subarray(start, start + encoderBlockSize))),
+      )
+    this.samples += samples.length
     this.report()
-    if (this.samples - this.kept >= pieceLength * this.order.rate) this.keep()
+    if (this.samples - this.storedSamples >= chunkDuration * this.options.sampleRate) this.store()
   }
 
   end() {
-    this.pieces.push(new Uint8Array(this.encoder.flush()))
-    this.keep()
+    this.chunks.push(new Uint8Array(this.encoder.flush()))
+    this.store()
   }
 
-  private keep() {
-    const sound = new Blob(this.pieces)
-    this.pieces = []
-    // The end of the sound gets a place of its own, however short it is.
-    this.kept = Math.max(this.samples, this.kept + 1)
-    const { owner, subject, rate } = this.order
-    const end = (1000 * this.kept) / rate
-    writing = writing
-      .then(async () => storeChunk([owner, subject, this.name, end], await sound.arrayBuffer()))
+  private store() {
+    const chunk = new Blob(this.chunks)
+    this.chunks = []
+    // The end time is part of the chunk's key, so it must increase, even if the last chunk has no samples.
+    this.storedSamples = Math.max(this.samples, this.storedSamples + 1)
+    const { owner, subject, sampleRate } = this.options
+    const end = (1000 * this.storedSamples) / sampleRate
+    pendingWrites = pendingWrites
+      .then(async () => storeChunk([owner, subject, this.name, end], await chunk.arrayBuffer()))
       .catch(error => {
         console.error('A recording could not be kept', error)
-        tell({ full: true })
+        send({ full: true })
       })
   }
 }
 
-function hear({ data }: MessageEvent<Float32Array>) {
-  if (!order) return
-  recording ??= new Recording(order)
+function receiveSound({ data }: MessageEvent<Float32Array>) {
+  if (!options) return
+  recording ??= new Recording(options)
   recording.add(data)
-  if (recording.duration < order.longest) return
+  if (recording.duration < options.maxDuration) return
   recording.end()
   recording = undefined
 }
 
-onmessage = ({ data }: MessageEvent<RecordingOrder | 'end'>) => {
+onmessage = ({ data }: MessageEvent<RecordingOptions | 'end'>) => {
   if (data !== 'end') {
-    order = data
-    order.sound.onmessage = hear
+    options = data
+    options.soundPort.onmessage = receiveSound
     return
   }
   recording?.end()
-  recording = order = undefined
-  void writing.then(() => tell({ ended: true }))
+  recording = options = undefined
+  void pendingWrites.then(() => send({ ended: true }))
 }

@@ -1,23 +1,23 @@
-import type { RecordingOrder, RecordingReport } from './encoder'
+import type { RecordingOptions, RecordingReport } from './encoder'
 import tap from './tap.js?url&no-inline'
 
 interface Listeners {
-  /** A recording has begun, or has become longer. Milliseconds. */
+  /** Called when a recording begins and while it gets longer. `duration` is in ms. */
   onTime: (name: string, duration: number) => void
-  /** The phone has taken the microphone away, or is full. What was recorded by then is kept. */
+  /** The microphone was taken away, or the device is full. The caller should end the recording. */
   onTrouble: (reason: 'microphone' | 'full') => void
 }
 
 /**
- * Opens the microphone for recordings that may last for hours. They are kept on the device while they are made, in
- * mp3, which all players know. Fails when the user refuses the microphone.
+ * Opens the microphone for recordings of several hours. They are stored on the device while recording, as mp3, which
+ * all players support. Rejects if the user denies access.
  */
 export async function openLongRecorder({ onTime, onTrouble }: Listeners) {
   const microphone = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
   const context = new AudioContext()
   const worker = new Worker(new URL('./encoder.ts', import.meta.url), { type: 'module' })
   let isOpen = true
-  let ended = () => {}
+  let onEnded = () => {}
 
   function close() {
     if (!isOpen) return
@@ -26,7 +26,7 @@ export async function openLongRecorder({ onTime, onTrouble }: Listeners) {
     void context.close()
     for (const track of microphone.getTracks()) track.stop()
   }
-  const lose = () => isOpen && onTrouble('microphone')
+  const reportLoss = () => isOpen && onTrouble('microphone')
 
   try {
     await context.audioWorklet.addModule(tap)
@@ -36,31 +36,31 @@ export async function openLongRecorder({ onTime, onTrouble }: Listeners) {
     throw error
   }
   worker.onmessage = ({ data }: MessageEvent<RecordingReport>) => {
-    if ('ended' in data) ended()
+    if ('ended' in data) onEnded()
     else if ('full' in data) onTrouble('full')
     else onTime(data.name, data.duration)
   }
-  for (const track of microphone.getTracks()) track.onended = track.onmute = lose
-  // A call takes the sound away from iPhones, and leaves the microphone open.
-  context.onstatechange = () => context.state !== 'running' && lose()
+  for (const track of microphone.getTracks()) track.onended = track.onmute = reportLoss
+  // Phone calls silence the app on iPhones, but leave the microphone open.
+  context.onstatechange = () => context.state !== 'running' && reportLoss()
 
   return {
-    begin(order: Omit<RecordingOrder, 'rate' | 'sound'>) {
+    begin(options: Omit<RecordingOptions, 'sampleRate' | 'soundPort'>) {
       if (microphone.getTracks().some(({ readyState }) => readyState === 'ended'))
         throw new Error('The microphone is gone')
       const { port1, port2 } = new MessageChannel()
       const listener = new AudioWorkletNode(context, 'tap')
       listener.port.postMessage(port1, [port1])
-      const { sampleRate: rate } = context
-      worker.postMessage({ ...order, rate, sound: port2 } satisfies RecordingOrder, [port2])
-      // It is silent, but only what leads to the speaker is sure to run.
+      const { sampleRate } = context
+      worker.postMessage({ ...options, sampleRate, soundPort: port2 } satisfies RecordingOptions, [port2])
+      // The recorder outputs silence, but browsers only run nodes that are connected to the speaker.
       context.createMediaStreamSource(microphone).connect(listener).connect(context.destination)
     },
-    /** Settles once everything is kept. */
+    /** Resolves after the rest of the sound was stored, or storing it has failed. */
     async end() {
-      const kept = new Promise<void>(resolve => (ended = resolve))
+      const allStored = new Promise<void>(resolve => (onEnded = resolve))
       worker.postMessage('end')
-      await kept
+      await allStored
       close()
     },
     close,

@@ -1,40 +1,43 @@
 import { createStore, delMany, getMany, keys, set, type UseStore } from 'idb-keyval'
 
-/** A recording that lies on this device until the server has it. It outlasts the session of its owner. */
+/** A recording that is stored on this device until it has been uploaded, also after its owner has signed out. */
 export interface StoredRecording {
   /** The `userId`. */
   owner: string
-  /** What it belongs to. */
+  /** Key of the recorded meeting or memo. */
   subject: string
-  /** Names sort by their start. */
+  /** Begins with the start time, so names sort by time. */
   name: string
-  /** Milliseconds. */
+  /** In ms. */
   duration: number
 }
 
-/** Each piece lies by itself, so that an app that is closed loses only the last one. `end` is its place in the sound. */
-type Place = [owner: string, subject: string, name: string, end: number]
+/**
+ * Each chunk is stored separately, so that only the last one is lost if the app is closed. `end` is the recording's
+ * duration up to the end of the chunk, in ms.
+ */
+type ChunkKey = [owner: string, subject: string, name: string, end: number]
 
-let opened: UseStore | undefined
-const store = () => (opened ??= createStore('recordings', 'pieces'))
+let openedStore: UseStore | undefined
+const store = () => (openedStore ??= createStore('recordings', 'pieces'))
 
-export const storeChunk = (place: Place, bytes: ArrayBuffer) => set(place, bytes, store())
+export const storeChunk = (place: ChunkKey, bytes: ArrayBuffer) => set(place, bytes, store())
 
-/** What a user's recordings left here, the earliest first. */
+/** The user's recordings on this device, oldest first. */
 export async function listRecordings(user: string) {
-  const sounds = new Map<string, StoredRecording>()
-  for (const [owner, subject, name, duration] of await keys<Place>(store()))
-    if (owner === user) sounds.set(name, { owner, subject, name, duration })
-  return [...sounds.values()].sort((one, other) => (one.name < other.name ? -1 : 1))
+  const recordings = new Map<string, StoredRecording>()
+  for (const [owner, subject, name, duration] of await keys<ChunkKey>(store()))
+    if (owner === user) recordings.set(name, { owner, subject, name, duration })
+  return [...recordings.values()].sort((one, other) => (one.name < other.name ? -1 : 1))
 }
 
-const placesOf = async (sound: Pick<StoredRecording, 'name'>) =>
-  (await keys<Place>(store())).filter(([, , name]) => name === sound.name)
+const chunkKeysOf = async (recording: Pick<StoredRecording, 'name'>) =>
+  (await keys<ChunkKey>(store())).filter(([, , name]) => name === recording.name)
 
-export async function readRecording(sound: Pick<StoredRecording, 'name'>) {
-  const pieces = await getMany<ArrayBuffer>(await placesOf(sound), store())
-  return new File(pieces as ArrayBuffer[], `${sound.name}.mp3`, { type: 'audio/mpeg' })
+export async function readRecording(recording: Pick<StoredRecording, 'name'>) {
+  const chunks = await getMany<ArrayBuffer>(await chunkKeysOf(recording), store())
+  return new File(chunks as ArrayBuffer[], `${recording.name}.mp3`, { type: 'audio/mpeg' })
 }
 
-export const deleteRecording = async (sound: Pick<StoredRecording, 'name'>) =>
-  delMany(await placesOf(sound), store())
+export const deleteRecording = async (recording: Pick<StoredRecording, 'name'>) =>
+  delMany(await chunkKeysOf(recording), store())

@@ -1,8 +1,8 @@
-/** Hands on what the microphone hears, about a tenth of a second at a time. It runs beside the page. */
-const size = 4096
+/** Audio worklet that passes on sound from the microphone in blocks of about 0.1 s. */
+const blockSize = 4096
 
 class Tap extends AudioWorkletProcessor {
-  block = new Float32Array(size)
+  block = new Float32Array(blockSize)
   length = 0
 
   constructor() {
@@ -14,7 +14,7 @@ class Tap extends AudioWorkletProcessor {
     if (!samples) return true
     this.block.set(samples, this.length)
     this.length += samples.length
-    if (this.length === size) {
+    if (this.length === blockSize) {
       this.listener?.postMessage(this.block)
       this.length = 0
     }

@@ -7,10 +7,12 @@ import { getDate } from '@/app/formatting/dates'
 import { addDays } from '@/app/formatting/dateMath'
 import { prefilledForm } from '../rules/records'
 
-/** Checks the `<VanForm ref="fields">` of the calling component. What is wrong shows under the fields. */
+/**
+ * Returns a function that validates the `<VanForm ref="fields">` of the component. Errors are shown below the fields.
+ */
 export function useValidate() {
   const fields = useTemplateRef<FormInstance>('fields')
-  return async function valid() {
+  return async function validate() {
     await nextTick()
     return fields.value!.validate().then(
       () => true,
@@ -19,18 +21,18 @@ export function useValidate() {
   }
 }
 
-/** What hands over the form: its record once `before` is done, or false when a field is wrong. */
+/** Returns a function that waits for `before` and returns the form's record, or `false` if a field is invalid. */
 export function useSubmit<Form>(form: Ref<Form>, before?: () => Promise<unknown>) {
-  const valid = useValidate()
+  const validate = useValidate()
   return async () => {
     await before?.()
-    return (await valid()) && form.value
+    return (await validate()) && form.value
   }
 }
 
 /**
- * The day before, whose shift may reach into them, and the days from start to end, with what the user has asked for. Of
- * a form that may be saved already, the shifts alone.
+ * Loads the attendance from start to end, and of the day before, whose night shift may end on the first day. With
+ * `isSent`, leave and overtime are left out: the form may be saved already, and would conflict with itself.
  */
 export async function loadAttendanceDays(userId: string, { stime, etime }: Span, isSent: boolean) {
   const answer = await getPersonalAttendanceRecord({
@@ -39,19 +41,19 @@ export async function loadAttendanceDays(userId: string, { stime, etime }: Span,
     timeType: 2,
     userId,
   })
-  const nothing = { leaveInfoDetailVos: [], overtimeRecordDetailVos: [] }
-  return answer?.data.map(day => (isSent ? { ...day, ...nothing } : day))
+  const noRequests = { leaveInfoDetailVos: [], overtimeRecordDetailVos: [] }
+  return answer?.data.map(day => (isSent ? { ...day, ...noRequests } : day))
 }
 
-/** Fills a built-in form from an earlier approval that has a record of its kind, under one of the keys. */
+/** Copies an earlier approval into a built-in form if the approval has one of the fields `keys`. */
 export function usePrefill(
   form: Ref<object>,
-  againForm: () => WorkflowDetails | undefined,
+  earlierApproval: () => WorkflowDetails | undefined,
   keys: (keyof WorkflowDetails)[],
   then?: () => unknown,
 ) {
   watch(
-    againForm,
+    earlierApproval,
     details => {
       if (details && keys.some(key => details[key])) Object.assign(form.value, prefilledForm(details))
       then?.()
@@ -60,7 +62,6 @@ export function usePrefill(
   )
 }
 
-/** For what may take some lines. */
 export const multilineProps = {
   type: 'textarea',
   rows: 1,

@@ -29,7 +29,7 @@ it.each([
   [at('2025-03-06', '10:00'), rule, 0, night, '补卡时间还没有到'],
   [at('2025-03-03', '09:30'), rule, 0, night, ''],
   [{ ...at('2025-03-01', '09:00'), checkinType: 1 as const }, rule, 1, office, '该班次已申请补卡'],
-])('%o: %o with %d cards', (card, rule, made, shiftVo, problem) => {
+])('checks makeup card %o with rule %o and %d earlier cards', (card, rule, made, shiftVo, problem) => {
   expect(makeupCardProblem(card, { shiftVo, rule, cards: cards(made) }, now)).toBe(problem)
 })
 
@@ -42,7 +42,7 @@ it.each([
   [office, '10:00', '10:00', '07 10:00'],
   [office, '10:00', '20:00', '06 20:00'],
 ])(
-  'with the shift %o and overtime until "%s" the end at %s is that of the %s',
+  'with shift %o and overtime until "%s", clocking out at %s is dated March %s',
   (shiftVo, end, time, moment) => {
     const overtimeEnd = end && `2025-03-07 ${end}:00`
     expect(cardDateTime(at('2025-03-06', time), { shiftVo, overtimeEnd })).toBe(`2025-03-${moment}`)
@@ -68,14 +68,14 @@ const day = (...clocks: ReturnType<typeof clock>[]) => ({
 })
 const morning = [clock(1, 1, '2025-03-06 08:58'), clock(1, 2, '2025-03-06 12:01')]
 
-it('finds the first pair of a day that lacks a clock', () => {
+it('finds the first pair with a missing clock-in or clock-out', () => {
   expect(incompletePair(day())).toBe(1)
   expect(incompletePair(day(...morning))).toBe(2)
   expect(incompletePair(day(...morning, clock(2, 1, '13:00'), clock(2, 2, '18:00')))).toBeUndefined()
   expect(incompletePair({})).toBeUndefined()
 })
 
-it('shows the clocks of a pair, and what is missing', () => {
+it('lists the clock-in and clock-out of a pair, with placeholders', () => {
   const card = day(...morning.toReversed(), clock(2, 2, '2025-03-06 18:03'))
   const times = (pair: number) => clocksOf(card, pair).map(clock => clock.checkinTime)
   expect(times(1)).toEqual(['2025-03-06 08:58', '2025-03-06 12:01'])

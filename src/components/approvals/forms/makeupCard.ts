@@ -1,5 +1,5 @@
 import type {
-  AskedCard,
+  RequestedMakeupCard,
   CardRule,
   CheckinRecordDetailsHis,
   CheckinRecordVo,
@@ -9,10 +9,10 @@ import { addDays, hour, toTimestamp } from '@/app/formatting/dateMath'
 import { clockPointsOf } from '@/app/formatting/shiftTimes'
 import { ClockInItemForm, type MakeupCardRecord } from '../rules/records'
 
-/** The clocks of a day with its shift. A day on which nobody clocked has the shift alone. */
+/** The shift, clock-ins and clock-outs of a day. */
 export type DayClocks = Partial<Pick<CheckinRecordVo, 'shiftId' | 'shiftVo' | 'checkinRecordDetailsVos'>>
 
-/** The first on/off pair of the day that lacks a clock. */
+/** Number of the first clock-in and clock-out pair that isn't complete. */
 export function incompletePair({ shiftId, shiftVo, checkinRecordDetailsVos = [] }: DayClocks) {
   if (!shiftId || !shiftVo) return
   const missing = clockPointsOf(shiftVo.shiftTimeVos).find(
@@ -24,7 +24,7 @@ export function incompletePair({ shiftId, shiftVo, checkinRecordDetailsVos = [] 
   return missing?.serialNumber
 }
 
-/** The latest clocks of an on/off pair, and something in the place of each that is missing. */
+/** Returns the latest records of a clock-in and clock-out pair, with placeholders for missing ones. */
 export function clocksOf(
   { checkinRecordDetailsVos = [] }: DayClocks,
   pair: number | '',
@@ -41,46 +41,50 @@ export function clocksOf(
 
 type Card = Pick<MakeupCardRecord, 'attendanceDate' | 'makeupCardTime' | 'checkinType' | 'commuteTimes'>
 
-/** The shift of a day, and until when overtime goes on after it. */
-type Worked = Pick<PersonalAttendanceRecordVo, 'shiftVo' | 'overtimeEnd'>
+/** The shift of a day, and the end of overtime after it. */
+type WorkTimes = Pick<PersonalAttendanceRecordVo, 'shiftVo' | 'overtimeEnd'>
 
 /**
- * The moment that a card stands for: its time of day, at the date that brings it nearest to its clock point. The end of
- * a night shift is on the next, and so may be that of overtime.
+ * Returns the date and time of a missed clock-in or clock-out. Night shifts and overtime may end on the next day, so
+ * the date is the one closer to the scheduled time.
  */
 export function cardDateTime(
   { attendanceDate: date = '', makeupCardTime, checkinType, commuteTimes }: Card,
-  { shiftVo, overtimeEnd }: Worked,
+  { shiftVo, overtimeEnd }: WorkTimes,
 ) {
   const points = clockPointsOf(shiftVo?.shiftTimeVos ?? [], { date })
   const point = points.find(point => point.checkinType === checkinType && point.serialNumber === commuteTimes)
-  const due = toTimestamp(point?.clockInTime)
-  const dueBy = toTimestamp((point === points.at(-1) && overtimeEnd) || point?.clockInTime)
+  const scheduledAt = toTimestamp(point?.clockInTime)
+  const latestAt = toTimestamp((point === points.at(-1) && overtimeEnd) || point?.clockInTime)
   const [first, next] = [0, 1].map(days => `${addDays(date, days)} ${makeupCardTime}`)
-  const away = (text: string) => Math.max(due - toTimestamp(text), toTimestamp(text) - dueBy, 0)
-  return away(next) < away(first) ? next : first
+  const distance = (text: string) =>
+    Math.max(scheduledAt - toTimestamp(text), toTimestamp(text) - latestAt, 0)
+  return distance(next) < distance(first) ? next : first
 }
 
-/** What a card is judged by: its day, the user's rule, and the cards they have asked for in that month. */
-export interface CardTerms extends Worked {
+/**
+ * To check requests for missed clock-ins and clock-outs: the day's shift, the rule for them, and the month's
+ * requests.
+ */
+export interface MakeupCardContext extends WorkTimes {
   rule?: CardRule | null
-  cards: readonly Pick<AskedCard, 'attendanceDate' | 'checkinType' | 'commuteTimes'>[]
+  cards: readonly Pick<RequestedMakeupCard, 'attendanceDate' | 'checkinType' | 'commuteTimes'>[]
 }
 
-/** Why a card can't be asked for at that time of day. */
-export function makeupCardProblem(card: Card, { rule, cards, ...day }: CardTerms, now: number) {
+/** Returns why a missed clock-in or clock-out can't be added, or an empty text. */
+export function makeupCardProblem(card: Card, { rule, cards, ...day }: MakeupCardContext, now: number) {
   const { attendanceDate, makeupCardTime, checkinType, commuteTimes } = card
   if (!makeupCardTime) return '请选择考勤时间'
-  const most = rule?.quantityRequested || 0
-  const isAsked = cards.some(
+  const maxCards = rule?.quantityRequested || 0
+  const isRequested = cards.some(
     other =>
       other.attendanceDate === attendanceDate &&
       other.checkinType === checkinType &&
       other.commuteTimes === commuteTimes,
   )
-  if (isAsked) return '该班次已申请补卡'
-  if (rule?.reissueCardRuleId && rule.isMandatory && cards.length >= most)
-    return `当月申请补卡次数已超过${most}次`
+  if (isRequested) return '该班次已申请补卡'
+  if (rule?.reissueCardRuleId && rule.isMandatory && cards.length >= maxCards)
+    return `当月申请补卡次数已超过${maxCards}次`
   if (!attendanceDate) return rule?.reissueCardRuleId ? '请选择考勤日期' : ''
   const age = now - toTimestamp(cardDateTime(card, day))
   if (age < 0) return '补卡时间还没有到'

@@ -7,11 +7,11 @@ it.each([
   [[1440, 0], 1],
   [[60], 0],
   [[1007], 0.6],
-])('limits of %o minutes take %d days', (limits, days) => {
+])('time limits of %o minutes are %d days', (limits, days) => {
   expect(estimatedDays(limits)).toBe(days)
 })
 
-it('begins a makeup card with the clock that was missed', () => {
+it('prefills a makeup card with the missed clock-in or clock-out', () => {
   const kind = { templateType: '2', workflowType: '4', workflowSubtype: '4' }
   const missed = { cardTime: '2024-05-06 18:00', checkinType: '2', commuteTimes: '1' }
   expect(newBuiltInRecord(kind, missed)).toMatchObject({

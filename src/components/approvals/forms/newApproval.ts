@@ -12,17 +12,16 @@ import {
 } from '../rules/records'
 import type { TemplateValues } from './templateForm'
 
-/** What the page of a new approval holds. */
 export interface NewApproval {
   template: TemplateValues
   builtIn: BuiltInRecord | null
-  /** Minutes for each step. */
+  /** Time limit of each step, in minutes. */
   limits: number[]
-  /** 0 normal, 1 urgent, 2 very urgent. */
+  /** 0: normal, 1: urgent, 2: very urgent. */
   urgency: 0 | 1 | 2
 }
 
-/** The clock that the user has missed, as the attendance pages know it. */
+/** A missed clock-in or clock-out, in the format of the attendance pages. */
 export interface MissedClock {
   /** "YYYY-MM-DD HH:mm" */
   cardTime?: string
@@ -30,9 +29,9 @@ export interface MissedClock {
   commuteTimes?: string | number
 }
 
-const number = (value?: string | number) => (value ? Number(value) : '')
+const toNumber = (value?: string | number) => (value ? Number(value) : '')
 
-/** What the built-in form of a template begins with; nothing when it has none. */
+/** Returns the initial record of a template's built-in form, or `null` if it has none. */
 export function newBuiltInRecord(
   { templateType, ...kind }: WorkflowKind & { templateType: string | number },
   { cardTime, checkinType, commuteTimes }: MissedClock = {},
@@ -50,19 +49,19 @@ export function newBuiltInRecord(
       return Object.assign(new MakeupCardRecord(), {
         attendanceDate: cardTime ? getDate(cardTime) : '',
         makeupCardTime: cardTime ? getTime(cardTime) : '',
-        checkinType: number(checkinType),
-        commuteTimes: number(commuteTimes),
+        checkinType: toNumber(checkinType),
+        commuteTimes: toNumber(commuteTimes),
       })
     default:
       return null
   }
 }
 
-/** How long all steps may take, in full tenths of a day. */
+/** Sum of the time limits in days, rounded down to tenths. */
 export const estimatedDays = (limits: readonly number[]) =>
   Math.floor(limits.reduce((sum, limit) => sum + limit, 0) / 144) / 10
 
-/** The steps of a template as the flow shows them. */
+/** Converts a template's steps for the component `ApprovalProcess`. */
 export const templateFlow = (nodes: readonly NodeTemplate[], limits: readonly number[]): FlowEntry[] =>
   nodes.map(
     ({ approverName, postName, approverAvatar, personType, carbonMap, rebutReason, remark }, index) => ({

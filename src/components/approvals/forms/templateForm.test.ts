@@ -20,7 +20,7 @@ const list = [
   field('related', 6),
 ]
 
-it('sends an empty form', async () => {
+it('submits an empty form', async () => {
   const { workflowFieldContentBos, ...rest } = toFormContent(list, await loadTemplateValues(list))
   expect(rest).toEqual({ extendTitle: '' })
   expect(workflowFieldContentBos).toMatchObject([
@@ -34,7 +34,7 @@ it('sends an empty form', async () => {
   ])
 })
 
-it('is filled from an earlier approval and sends the same again', async () => {
+it('copies an earlier approval and submits the same values', async () => {
   const contents = [
     { textContent: '显示器' },
     { numberContent: 0 },
@@ -62,13 +62,13 @@ it('is filled from an earlier approval and sends the same again', async () => {
   ])
 })
 
-it('leaves a field empty that was of another kind', async () => {
+it('leaves a field empty if its type has changed', async () => {
   const fields = [{ ...emptyFieldContent, ...field('amount', 1), textContent: '三百' }]
   const earlier = { mod: {}, fields } as unknown as WorkflowDetails
   expect((await loadTemplateValues(list, earlier)).fields.amount).toBe('')
 })
 
-it('counts begun hours', () => {
+it('rounds hours up', () => {
   expect(wholeHours('2025-03-03 09:00:00', '2025-03-03 10:30:00')).toBe(2)
   expect(wholeHours('2025-03-03 09:00:00', '2025-03-03 09:00:00')).toBe(0)
   expect(wholeHours('', '2025-03-03 09:00:00')).toBe(0)

@@ -5,42 +5,43 @@ import { formatDate, timeToDate } from '@/app/formatting/dates'
 import { emptyFieldContent, type RelatedApproval, type TimeRange } from '../rules/fields'
 import { attachmentsOfPaths, toFilePaths } from '../rules/flow'
 
-/** What is filled in for a template: the approval's title, and a value for each field by its id. */
+/** Values of a template's form: the approval's title, and the value of each field by its id. */
 export interface TemplateValues {
   extendTitle: string
   fields: Record<string, TemplateFieldValue>
 }
 
-/** A text, a number as typed, a moment, files, a start and end, or another approval. */
+/** A text, a typed number, a date and time, files, a start and end, or another approval. */
 export type TemplateFieldValue = string | AttachmentItem[] | TimeRange | RelatedApproval
 
 const hour = 3600_000
 
-/** Begun hours count. */
+/** Hours from start to end, rounded up. */
 export const wholeHours = (start: string, end: string) =>
   start && end ? Math.ceil((timeToDate(end)!.getTime() - timeToDate(start)!.getTime()) / hour) : 0
 
 const emptyValue = ({ fieldType }: TemplateField): TemplateFieldValue =>
   fieldType < 4 ? '' : fieldType === 4 ? [] : {}
 
-/** What the form of a template starts with: empty fields, or those of an earlier approval. */
+/** Returns the initial values of a template's form: empty, or copied from an earlier approval. */
 export async function loadTemplateValues(
   list: readonly TemplateField[],
-  againForm?: WorkflowDetails,
+  earlierApproval?: WorkflowDetails,
 ): Promise<TemplateValues> {
   const values = list.map(async field => {
     const { workflowTemplateFieldId: id, fieldType } = field
-    const stored = againForm?.fields.find(({ workflowTemplateFieldId }) => workflowTemplateFieldId === id)
-    const isSame = stored?.fieldType === fieldType
-    return [id, (isSame && (await valueOf(stored))) || emptyValue(field)] as const
+    const stored = earlierApproval?.fields.find(
+      ({ workflowTemplateFieldId }) => workflowTemplateFieldId === id,
+    )
+    const hasSameType = stored?.fieldType === fieldType
+    return [id, (hasSameType && (await valueOf(stored))) || emptyValue(field)] as const
   })
   return {
-    extendTitle: againForm?.mod.extendTitle ?? '',
+    extendTitle: earlierApproval?.mod.extendTitle ?? '',
     fields: Object.fromEntries(await Promise.all(values)),
   }
 }
 
-/** Nothing when the field was left empty. */
 async function valueOf(stored: FieldContent & TemplateField): Promise<TemplateFieldValue | undefined> {
   switch (stored.fieldType) {
     case 1:
@@ -62,7 +63,7 @@ async function valueOf(stored: FieldContent & TemplateField): Promise<TemplateFi
   }
 }
 
-/** What a new approval says about a field. */
+/** Converts the value of a field for the server. */
 function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField, value: TemplateFieldValue) {
   const content = { ...emptyFieldContent, workflowTemplateFieldId }
   switch (fieldType) {
@@ -83,7 +84,7 @@ function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField, value:
   }
 }
 
-/** What the form yields: the content of each field, and the first amount, which the lists show. */
+/** Converts a form for the server. The first amount of money is also sent separately, because lists show it. */
 export function toFormContent(list: readonly TemplateField[], { extendTitle, fields }: TemplateValues) {
   const contents = list.map(field => contentOf(field, fields[field.workflowTemplateFieldId]))
   const amounts = list.flatMap(({ fieldName }, index) => {

@@ -3,9 +3,8 @@ import type { TemplateField } from '@/api/records/approvals'
 import type { AttachmentItem } from '@/api/records/common'
 import { required, requiredNumber } from '@/components/fields/rules'
 
-/** The rules that the built-in forms share, by field. */
 export const formItemRules = {
-  /** Typed numbers are texts. */
+  /** The value is a text if the user has typed it. */
   duration: {
     ...required('请输入总时长'),
     validator: value => value !== '' && Number.isFinite(Number(value)),
@@ -23,7 +22,7 @@ export const formItemRules = {
 
 export interface TimeRange {
   time?: [start: string, end: string]
-  /** Whole hours. */
+  /** In hours, rounded up. */
   duration?: number
 }
 
@@ -32,8 +31,8 @@ export interface RelatedApproval {
   id?: string
 }
 
-/** What is missing in a required field, by the kind of the field. */
-const missing: { [Kind in TemplateField['fieldType']]: (value: never) => string | false } = {
+/** Functions that return the error message for an empty required field, by `fieldType`. */
+const messageIfEmpty: { [Kind in TemplateField['fieldType']]: (value: never) => string | false } = {
   1: (text: string) => !text?.trim() && '请填写内容',
   2: (number: number | string) => (number === '' || !Number.isFinite(Number(number))) && '请填写数字',
   3: (time: string) => !time && '请选择时间',
@@ -46,11 +45,11 @@ const missing: { [Kind in TemplateField['fieldType']]: (value: never) => string 
   6: (approval?: RelatedApproval) => !(approval?.name && approval.id) && '请选择工作流',
 }
 
-/** What is wrong with the value of a template's field; empty when it may go out. */
+/** Returns the error message for a template field, or an empty text. */
 export const fieldProblem = ({ fieldType, isRequired }: TemplateField, value: unknown) =>
-  (isRequired && missing[fieldType](value as never)) || ''
+  (isRequired && messageIfEmpty[fieldType](value as never)) || ''
 
-/** Which part of a `formItemContent` holds the value, by the kind of the field. */
+/** Name of the field with the value, by `fieldType`. Not used for 5: a period has `startTime` and `endTime`. */
 export const contentFields = {
   1: 'textContent',
   2: 'numberContent',
@@ -60,7 +59,7 @@ export const contentFields = {
   6: 'relationWorkflowId',
 } as const
 
-/** What a new approval says about one field, before anything is filled in. */
+/** A template field without a value, in the request for a new approval. */
 export const emptyFieldContent = {
   duration: 0,
   numberContent: 0,

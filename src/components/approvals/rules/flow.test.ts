@@ -19,6 +19,6 @@ it.each([
   ['without a limit', [sponsor, passed, { ...passed, limitTime: 0 }], '23:59', ''],
   ['after a step that waits', [sponsor, { ...passed, status: 1 }, passed], '23:59', ''],
   ['first, counted from the start', [sponsor, passed], '11:30', '已超时0天0时30分'],
-] as [string, FlowEntry[], string, string][])('a step %s', (_, flow, time, text) => {
+] as [string, FlowEntry[], string, string][])('timeout of a step %s', (_, flow, time, text) => {
   expect(overdueText(flow, flow.at(-1)!, new Date(`2025-03-06T${time}`).getTime())).toBe(text)
 })

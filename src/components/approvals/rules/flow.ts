@@ -3,41 +3,44 @@ import type { AttachmentItem } from '@/api/records/common'
 import { timeToDate } from '@/app/formatting/dates'
 import { decodeSafely } from '@/app/formatting/values'
 
-/** Someone in the flow of an approval: its sponsor first, then one for each step. */
+/** A person in the flow of an approval: the requester, or the approver of a step. */
 export interface FlowEntry {
-  /** 0 the sponsor; of a step 2 the department's head, 3 who holds a post, 4 the sponsor, else a named person. */
+  /**
+   * 0: the requester. Approvers: 2: the requester's superior, 3: holder of a job position, 4: the requester, others:
+   * a named person.
+   */
   type: number
   name: string
   avatar?: string
-  /** Their chat account. */
+  /** Chat account. */
   userCode?: string
   postName?: string
-  /** Their `userId`. */
+  /** `userId` */
   approver?: string
-  /** 1 waits, 2 passed, 3 rejected. */
+  /** 1: waiting, 2: approved, 3: rejected. */
   status?: 1 | 2 | 3
-  /** When they decided. */
+  /** Time of the decision or, in the first entry, of the submission. */
   time?: string
-  /** When the approval was created: on the sponsor's entry. */
+  /** Time of the submission. Only in the first entry. */
   createTime?: string
   sort?: number
-  /** Minutes; 0 sets none. */
+  /** In minutes. 0: no limit. */
   limitTime?: number | ''
-  /** Percent. */
+  /** In percent. */
   completionProgress?: number
   specialApproval?: 0 | 1
-  /** How late it was when it was passed. */
+  /** By how much the decision was late. */
   timeoutTime?: string
   /** HTML. */
   remark?: string
   voucher?: AttachmentItem[]
   rebutReason?: string
-  /** Who got a copy. */
+  /** Recipients of a copy. */
   child?: CarbonUser[]
   workflowDetailId?: string
 }
 
-/** Seconds of the units in which a to-do's times are counted: hour, day, week and 30 days. */
+/** Time units of to-dos in seconds: hour, day, week and 30 days. */
 export const secondsOfUnit: Record<number, number> = { 1: 3600, 2: 86_400, 3: 604_800, 4: 2_592_000 }
 
 export function daysHoursMinutes(minutes = 0) {
@@ -47,37 +50,36 @@ export function daysHoursMinutes(minutes = 0) {
   return { d, h, m, text: `${d}天${h}时${m}分` }
 }
 
-/** How long an entry of the flow has gone past its limit; nothing while it has not. */
+/** Returns by how much an open step exceeds its time limit, or an empty text. */
 export function overdueText(flow: readonly FlowEntry[], entry: FlowEntry, now: number) {
   const position = flow.indexOf(entry)
-  const before = flow[position - 1]
-  const start = position < 2 ? flow[0]?.createTime : before.status === 2 && before.time
+  const previous = flow[position - 1]
+  const start = position < 2 ? flow[0]?.createTime : previous.status === 2 && previous.time
   const deadline = (start ? timeToDate(start)!.getTime() : Infinity) + Number(entry.limitTime || 0) * 60_000
   if (!entry.limitTime || deadline >= now) return ''
   return `已超时${daysHoursMinutes(Math.floor((now - deadline) / 60_000)).text}`
 }
 
-/** Files are kept as their paths, joined by ",". */
-const pathsOf = (paths = '') => paths.split(',').filter(Boolean)
+/** Template fields and decisions store their files as paths, separated by ",". */
+const splitPaths = (paths = '') => paths.split(',').filter(Boolean)
 
-/** A file whose stored path ends in its name. */
+/** The stored path ends in the name of the file. */
 function fileOf(url: string): AttachmentItem {
   const name = decodeSafely(url.slice(url.lastIndexOf('/') + 1))
   return { uid: url, url, name, type: name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '' }
 }
-export const attachmentsOfPaths = (paths?: string) => pathsOf(paths).map(fileOf)
+export const attachmentsOfPaths = (paths?: string) => splitPaths(paths).map(fileOf)
 
-/** The paths of files as approvals keep them, each with the file's own name at its end. */
+/** Returns the paths of files, separated by ",", each followed by the file's name. */
 export const toFilePaths = (files: readonly AttachmentItem[]) =>
   files
     .map(({ url, name }) => {
       const ending = `/${encodeURIComponent(name)}`
-      // One that was taken over from an earlier approval has its name.
+      // Paths copied from an earlier approval already end in the file's name.
       return url.endsWith(ending) || url.endsWith(`/${name}`) ? url : url + ending
     })
     .join()
 
-/** The flow of an approval that has begun. */
 export const approvalFlow = ({ mod, details, upLimitTime = [] }: WorkflowDetails): FlowEntry[] => [
   {
     type: 0,
@@ -111,6 +113,5 @@ export const approvalFlow = ({ mod, details, upLimitTime = [] }: WorkflowDetails
   })),
 ]
 
-/** The step that decides now. */
 export const currentStep = ({ mod, details }: WorkflowDetails) =>
   details.find(({ sort }) => sort === mod.detailSort)

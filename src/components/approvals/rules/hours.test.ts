@@ -54,7 +54,7 @@ it.each<[Times, string[]]>([
     ['01 20:00:00', '01 23:00:00', '02 23:00:00', '02 02:00:00'],
   ],
   [['09:00-'], ['01 09:00:00', '']],
-])('clock points of %j', (times, expected) => {
+])('scheduled clock-ins and clock-outs of %j', (times, expected) => {
   const points = clockPointsOf(shift(times).shiftTimeVos, { date: '2025-03-01' })
   expect(points.map(point => point.clockInTime.replace('2025-03-', ''))).toEqual(expected)
 })
@@ -111,7 +111,7 @@ it('the hours after midnight belong to the shift of the day before', () => {
   expect(overtimeProblem(20, [overtime], nights)).toBe('时长不能超过2小时')
 })
 
-it('leave of the night before stands in the way of the same hours alone', () => {
+it('leave of the previous night conflicts only if the times overlap', () => {
   const taken = { stime: '2025-03-02 02:00:00', etime: '2025-03-02 06:00:00' }
   const days = [{ ...nights[0], leaveInfoDetailVos: [taken] }, nights[1]]
   expect(conflictsWithLeave(days, taken)).toBe(true)
@@ -119,7 +119,7 @@ it('leave of the night before stands in the way of the same hours alone', () => 
   expect(conflictsWithLeave(days, { stime: '2025-03-01 22:00:00', etime: '2025-03-01 23:00:00' })).toBe(true)
 })
 
-/** Someone has leave, in days and hours of March, and asks for another. */
+/** Existing and requested leave, as days and hours of March. */
 it.each<[string, ShiftVo, taken: [string, string], asked: [string, string], isRefused: boolean]>([
   ['the night before a night off', night, ['02 22:00', '03 06:00'], ['01 22:00', '02 06:00'], false],
   ['both nights', night, ['02 22:00', '03 06:00'], ['01 22:00', '03 06:00'], true],
@@ -134,7 +134,7 @@ it.each<[string, ShiftVo, taken: [string, string], asked: [string, string], isRe
     false,
   ],
   ['until a day off begins', office, ['02 09:00', '02 18:00'], ['01 14:00', '02 09:00'], false],
-])('asks for %s', (_, shiftVo, taken, asked, isRefused) => {
+])('requests leave: %s', (_, shiftVo, taken, asked, isRefused) => {
   const [earlier, leave] = [taken, asked].map(span => {
     const [stime, etime] = span.map(time => `2025-03-${time}:00`)
     return { stime, etime }
@@ -150,13 +150,13 @@ it.each([
   [10, [10], '时长不能超过9小时'],
   [20, [9, 9], '时长不能超过18小时'],
   ['30', [9], '时长不能超过9小时'],
-])('%s hours of leave on days of %j', (duration, days, problem) => {
+])('checks %s hours of leave on days with %j hours', (duration, days, problem) => {
   const times = { stime: '2025-03-03 09:00:00', etime: '2025-03-03 18:00:00' }
   const entries = days.map(duration => ({ ...times, duration }))
   expect(leaveProblem({ ...times, duration }, entries)).toBe(problem)
 })
 
-it('a leave entry goes from the first to the last pair of its day', () => {
+it('a leave entry spans all shift periods of its day', () => {
   const [entry] = leaveHoursByDay(
     [day('2025-03-03', halves)],
     '2025-03-03 10:00:00',
@@ -183,7 +183,7 @@ it.each<[string, string, string, ShiftVo | undefined, (1 | 2)?]>([
   expect(overtimeHours({ overtimeDate: '2025-03-03', stime, etime }, days)).toBe(hours)
 })
 
-it('both ends belong to a period', () => {
+it('includes both ends of a period', () => {
   const within = (time: string) => isInDateRange('2025-03-03 19:00:00', '2025-03-03 21:00:00', time)
   expect(['18:59', '19:00', '21:00', '21:01'].map(time => within(`2025-03-03 ${time}:00`))).toEqual([
     false,
@@ -201,7 +201,7 @@ it.each([
   ['21:00', '22:00', true],
   ['21:01', '22:00', false],
   ['', '22:00', false],
-])('overtime from %s to %s meets an earlier one from 19:00 to 21:00: %s', (stime, etime, meets) => {
+])('overtime from %s to %s conflicts with overtime from 19:00 to 21:00: %s', (stime, etime, meets) => {
   const earlier = [{ stime: '2025-03-03 19:00:00', etime: '2025-03-03 21:00:00' }]
   expect(conflictsWithOvertime([{ overtimeDate: '2025-03-03', stime, etime }], earlier)).toBe(meets)
   expect(conflictsWithOvertime([{ overtimeDate: '2025-03-04', stime, etime }], earlier)).toBe(false)

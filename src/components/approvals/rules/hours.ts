@@ -6,23 +6,23 @@ import { LeaveInfoDetailEdit, type Hours } from './records'
 
 type Day = Pick<PersonalAttendanceRecordVo, 'date' | 'shiftType' | 'shiftVo'>
 
-/** Date-times as milliseconds. */
+/** Timestamps in ms. */
 type Span = [from: number, to: number]
 
-const moment = (text: string) => timeToDate(text)?.getTime() ?? NaN
-const spanOf = (from: string, to: string): Span => [moment(from), moment(to)]
-const common = (one: Span, other: Span): Span => [Math.max(one[0], other[0]), Math.min(one[1], other[1])]
-/** 0 as well when an end is missing. */
-const length = ([from, to]: Span) => Math.max(0, to - from || 0)
+const timestampOf = (text: string) => timeToDate(text)?.getTime() ?? NaN
+const spanOf = (from: string, to: string): Span => [timestampOf(from), timestampOf(to)]
+const overlapOf = (one: Span, other: Span): Span => [Math.max(one[0], other[0]), Math.min(one[1], other[1])]
+/** In ms. 0 if one end is missing. */
+const lengthOf = ([from, to]: Span) => Math.max(0, to - from || 0)
 
 export const totalHours = (days: readonly { duration: number | string }[]) =>
   roundToTenth(days.reduce((sum, { duration }) => sum + (Number(duration) || 0), 0))
 const hoursOf = (milliseconds: number) => roundToTenth(milliseconds / 3600_000)
 
 export const isInDateRange = (start: string, end: string, time: string) =>
-  moment(start) <= moment(time) && moment(time) <= moment(end)
+  timestampOf(start) <= timestampOf(time) && timestampOf(time) <= timestampOf(end)
 
-/** The on/off pairs of the days; without the flag only of days with fixed hours. */
+/** Returns the clock-in and clock-out pairs of the days. Without `allShifts`, only those of fixed shifts. */
 export function shiftPairs(days: readonly Day[], allShifts = false): ShiftPair[] {
   const points = days.flatMap(({ date, shiftType, shiftVo }, coordinateIndex) => {
     if (!shiftVo || !(allShifts || Number(shiftVo.shiftType) === 1)) return []
@@ -43,8 +43,8 @@ export function shiftPairs(days: readonly Day[], allShifts = false): ShiftPair[]
 }
 
 /**
- * The hours of a leave on each of its days: what lies in the shifts, without the noon break. The list begins with the
- * day before, whose shift may still go on when the leave begins.
+ * Returns the hours of a leave for each day: the time within shifts, without the noon break. `days` begins with the
+ * day before the leave, whose night shift may overlap it.
  */
 export function leaveHoursByDay(
   days: readonly Day[],
@@ -56,12 +56,14 @@ export function leaveHoursByDay(
   const leave = spanOf(start, end)
   const entries = new Map<string, LeaveInfoDetailEdit>()
   for (const [on, off] of shiftPairs(days)) {
-    const counted = common(leave, spanOf(on.clockInTime, off.clockInTime))
-    // An end that is missing is no number and compares as false.
+    const counted = overlapOf(leave, spanOf(on.clockInTime, off.clockInTime))
+    // A missing end is `NaN`, so the comparison is false.
     if (!(counted[0] <= counted[1])) continue
-    if (on.date < start.slice(0, 10) && !length(counted)) continue
-    const noonBreak = on.isWork ? length(common(counted, spanOf(on.noonBreakStime, on.noonBreakEtime))) : 0
-    const duration = hoursOf(length(counted) - noonBreak)
+    if (on.date < start.slice(0, 10) && !lengthOf(counted)) continue
+    const noonBreak = on.isWork
+      ? lengthOf(overlapOf(counted, spanOf(on.noonBreakStime, on.noonBreakEtime)))
+      : 0
+    const duration = hoursOf(lengthOf(counted) - noonBreak)
     const [stime, etime] = counted.map(time => formatDate(time))
     const entry = entries.get(on.date)
     if (entry) Object.assign(entry, { duration: roundToTenth(Number(entry.duration) + duration), etime })
@@ -77,29 +79,29 @@ export function leaveHoursByDay(
 }
 
 /**
- * The part of a span that lies outside of the work days' shifts, in milliseconds. The shift of the day before may reach
- * into it, so that day belongs to the list too.
+ * Returns how much of a span is outside the shifts of work days, in ms. `days` has to include the day before, whose
+ * night shift may overlap the span.
  */
 export const timeOutsideShifts = (span: Span, days: readonly Day[]) =>
   shiftPairs(days, true)
     .filter(([on]) => on.isWork)
     .reduce(
-      (time, [on, off]) => time - length(common(span, spanOf(on.clockInTime, off.clockInTime))),
-      length(span),
+      (time, [on, off]) => time - lengthOf(overlapOf(span, spanOf(on.clockInTime, off.clockInTime))),
+      lengthOf(span),
     )
 
-/** The hours of overtime on one day, as text. */
+/** Hours of overtime on one day, with one decimal. */
 export const overtimeHours = (
   { overtimeDate, stime, etime }: { overtimeDate: string; stime: string; etime: string },
   days: readonly Day[],
 ) =>
   hoursOf(timeOutsideShifts(spanOf(`${overtimeDate} ${stime}`, `${overtimeDate} ${etime}`), days)).toFixed(1)
 
-/** Says so when hours were typed that exceed the time they stand for, on one day or in all. */
-function hoursProblem(total: Hours, days: { duration: Hours; most: number }[]) {
-  const all = { duration: total, most: totalHours(days.map(({ most }) => ({ duration: most }))) }
-  const wrong = days.length && [...days, all].find(({ duration, most }) => Number(duration) > most)
-  return wrong ? `时长不能超过${wrong.most}小时` : ''
+/** Returns an error message if the hours exceed `maxHours`, for one day or in total. */
+function hoursProblem(total: Hours, days: { duration: Hours; maxHours: number }[]) {
+  const all = { duration: total, maxHours: totalHours(days.map(({ maxHours }) => ({ duration: maxHours }))) }
+  const wrong = days.length && [...days, all].find(({ duration, maxHours }) => Number(duration) > maxHours)
+  return wrong ? `时长不能超过${wrong.maxHours}小时` : ''
 }
 
 interface TimedHours {
@@ -108,19 +110,18 @@ interface TimedHours {
   duration: Hours
 }
 
-/** What is wrong with the hours of a leave, or of an outing, which has no days. */
+/** Returns an error message for more hours than fit between start and end, in total or on one of the `days`. */
 export const leaveProblem = (leave: TimedHours, days: readonly TimedHours[]) =>
   hoursProblem(
     leave.duration,
     (days.length ? days : [leave].filter(({ stime, etime }) => stime && etime)).map(
       ({ duration, stime, etime }) => ({
         duration,
-        most: hoursOf(length(spanOf(stime, etime))),
+        maxHours: hoursOf(lengthOf(spanOf(stime, etime))),
       }),
     ),
   )
 
-/** What is wrong with the hours of overtime. */
 export const overtimeProblem = (
   total: Hours,
   entries: readonly (TimedHours & { overtimeDate: string })[],
@@ -128,19 +129,19 @@ export const overtimeProblem = (
 ) =>
   hoursProblem(
     total,
-    entries.map(entry => ({ duration: entry.duration, most: Number(overtimeHours(entry, days)) })),
+    entries.map(entry => ({ duration: entry.duration, maxHours: Number(overtimeHours(entry, days)) })),
   )
 
-/** Whether a leave takes time from the work of a day. One that ends as it begins does not. */
+/** Whether a leave overlaps a work shift of the day. Ending when the shift begins is no overlap. */
 export const overlapsShift = (day: Day, { stime, etime }: { stime: string; etime: string }) =>
   shiftPairs([day], true).some(
     ([on, off]) =>
-      on.isWork && length(common(spanOf(stime, etime), spanOf(on.clockInTime, off.clockInTime))) > 0,
+      on.isWork && lengthOf(overlapOf(spanOf(stime, etime), spanOf(on.clockInTime, off.clockInTime))) > 0,
   )
 
 /**
- * Whether leave stands in the way of a new one: in the same hours, or in the work of the same day. The list begins with
- * the day before, whose shift may still go on: there, other hours are free.
+ * Whether existing leave overlaps a new one, or both take work time of the same day. `days` begins with the day
+ * before, whose night shift may overlap the new leave. On that day, only overlapping times conflict.
  */
 export const conflictsWithLeave = (
   days: readonly (Day & Pick<PersonalAttendanceRecordVo, 'leaveInfoDetailVos'>)[],
@@ -149,12 +150,12 @@ export const conflictsWithLeave = (
   days.some(day =>
     day.leaveInfoDetailVos.some(
       earlier =>
-        length(common(spanOf(leave.stime, leave.etime), spanOf(earlier.stime, earlier.etime))) > 0 ||
+        lengthOf(overlapOf(spanOf(leave.stime, leave.etime), spanOf(earlier.stime, earlier.etime))) > 0 ||
         (day.date >= leave.stime.slice(0, 10) && [earlier, leave].every(each => overlapsShift(day, each))),
     ),
   )
 
-/** Whether overtime meets an earlier one, if only where one ends and the other begins. */
+/** Whether overtime overlaps existing overtime. Touching ends count as an overlap. */
 export const conflictsWithOvertime = (
   days: readonly { overtimeDate: string; stime: string; etime: string }[],
   earlier: readonly { stime: string; etime: string }[],
@@ -162,5 +163,5 @@ export const conflictsWithOvertime = (
   days.some(({ overtimeDate, stime, etime }) => {
     if (!stime || !etime) return false
     const [from, to] = spanOf(`${overtimeDate} ${stime}`, `${overtimeDate} ${etime}`)
-    return earlier.some(other => moment(other.stime) <= to && from <= moment(other.etime))
+    return earlier.some(other => timestampOf(other.stime) <= to && from <= timestampOf(other.etime))
   })

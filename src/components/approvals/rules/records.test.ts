@@ -75,7 +75,7 @@ it.each([
     { createId: userId },
   ],
   ['no built-in form', { workflowType: 2, workflowSubtype: 1 }, new LeaveInfo(), '', {}],
-] as const)('%s as it is sent', (_, kind, record, key, changed) => {
+] as const)('converts for the server: %s', (_, kind, record, key, changed) => {
   record.attachment = [file]
   const before = JSON.stringify(record)
   const sent = recordToSend(record, { ...kind, userId })
@@ -144,7 +144,7 @@ it.each<[string, Partial<WorkflowDetails>, object]>([
     },
     { attachment: [file], attendanceDate: '2025-03-03', makeupCardTime: '09:00' },
   ],
-])('%s started again', (_, details, expected) => {
+])('copies an earlier approval: %s', (_, details, expected) => {
   const record = prefilledForm(details)
   expect(record).toMatchObject(expected)
   expect(record).not.toHaveProperty('exchangeMethod', expect.anything())

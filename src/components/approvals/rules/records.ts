@@ -4,10 +4,10 @@ import type { AttachmentItem } from '@/api/records/common'
 import { formatDate } from '@/app/formatting/dates'
 import { jsonField, roundToTenth } from '@/app/formatting/values'
 
-/** Hours with one decimal: a computed number, or the text that was typed. Empty without any. */
+/** Calculated hours with one decimal, or hours as typed. Empty if there are none. */
 export type Hours = number | string
 
-/** What the forms of leave and of outings fill in. Moments are "YYYY-MM-DD HH:mm:ss". */
+/** Form data of leave and outings. Date-times have the format "YYYY-MM-DD HH:mm:ss". */
 export class LeaveInfo {
   attachment: AttachmentItem[] = []
   etime = ''
@@ -17,7 +17,7 @@ export class LeaveInfo {
   leaveType = 1
   reason = ''
   remark = ''
-  /** One for each day of a leave. */
+  /** One entry per day with a fixed shift. Outings have none. */
   leaveInfoDetailEditBos: LeaveInfoDetailEdit[] = []
 }
 
@@ -25,7 +25,7 @@ export class LeaveInfoDetailEdit {
   duration: Hours
   etime: string
   stime: string
-  /** The day that the shift belongs to: a leave at night may end on the next. */
+  /** The day of the shift. Leave during a night shift may end on the next day. */
   leaveDate: string
   leaveType: number
   userId: string
@@ -50,11 +50,11 @@ export class OvertimeRecord {
   reason = ''
   remark = ''
   detailEditBos: OvertimeRecordItem[] = []
-  /** 1 time off, 2 pay. */
+  /** 1: time off, 2: pay. */
   exchangeMethod?: 1 | 2 = 1
 }
 
-/** One day of overtime, from and to a time of that day. */
+/** One day of overtime, with times of that day as "HH:mm". */
 export class OvertimeRecordItem {
   duration: Hours
   stime: string
@@ -84,7 +84,7 @@ export class BusinessTripRecord {
   destinationLocation = ''
   etime = ''
   stime = ''
-  /** When `transportationMethod` is 4. */
+  /** Only if `transportationMethod` is 4. */
   otherTransportationMethod = ''
   transportationMethod: number | '' = ''
   reason = ''
@@ -93,19 +93,19 @@ export class BusinessTripRecord {
 
 export class MakeupCardRecord {
   attachment: AttachmentItem[] = []
-  /** 1 on duty, 2 off duty. */
+  /** 1: clock-in, 2: clock-out. */
   checkinType: 1 | 2 | '' = 1
-  /** The on/off pair of the day's shift, 1 to 3. */
+  /** Number of the clock-in and clock-out pair in the day's shift, 1 to 3. */
   commuteTimes: number | '' = ''
   makeupCardReason = ''
   makeupCardRecordId = ''
-  /** "HH:mm" in the form; sent with the day. */
+  /** "HH:mm" in the form. Sent together with the date. */
   makeupCardTime = ''
   createId = ''
   attendanceDate?: string
 }
 
-/** Stands for the clock record that a day lacks. */
+/** Placeholder for a missing clock-in or clock-out. */
 export class ClockInItemForm {
   checkinTime = ''
   location = ''
@@ -115,13 +115,13 @@ export class ClockInItemForm {
 
 export type BuiltInRecord = LeaveInfo | OvertimeRecord | BusinessTripRecord | MakeupCardRecord
 
-/** Which built-in form a template has. */
+/** Determines the built-in form of an approval. */
 export interface WorkflowKind {
   workflowType: number | string
   workflowSubtype: number | string
 }
 
-/** Where a new approval carries what its built-in form holds. */
+/** Name of the request field for the data of the built-in form. */
 export type BuiltInKey =
   | 'leaveInfoEditBo'
   | 'outingRecordEditBo'
@@ -145,7 +145,7 @@ const attendanceKeys: Record<number, BuiltInKey> = {
 export const toMinutes = (hours: Hours) => roundToTenth(Number(hours) * 60)
 export const toHours = (minutes: number) => roundToTenth(minutes / 60)
 
-/** The record of a built-in form as a new approval carries it. The form's own record stays as it is. */
+/** Converts the data of a built-in form for the server. Doesn't change the form. */
 export function recordToSend(
   record: BuiltInRecord,
   { userId, ...kind }: WorkflowKind & { userId: string },
@@ -193,19 +193,19 @@ export function recordToSend(
   }
 }
 
-/** None when the text is damaged. */
-function filesOf(text: string) {
+/** Returns an empty list for invalid JSON. */
+function parseFiles(text: string) {
   const files = jsonField<AttachmentItem[]>(text, 'parse')
   return Array.isArray(files) ? files : []
 }
 
-/** What a built-in form holds when the approval is started again. Nothing when it had none. */
+/** Returns the values of an earlier approval for its built-in form, or `undefined` if it had none. */
 export function prefilledForm(details: Partial<WorkflowDetails>) {
   const { AdMakeupCardRecord, AdOutingRecord, AdLeaveInfo, AdOvertimeRecord, AdBusinessTripRecord } = details
   if (AdMakeupCardRecord) {
     const { makeupCardReason, checkinType, commuteTimes } = AdMakeupCardRecord
     return {
-      attachment: filesOf(AdMakeupCardRecord.attachment),
+      attachment: parseFiles(AdMakeupCardRecord.attachment),
       attendanceDate: formatDate(AdMakeupCardRecord.attendanceDate, 'YYYY-MM-DD'),
       makeupCardReason,
       makeupCardTime: formatDate(AdMakeupCardRecord.makeupCardTime, 'HH:mm'),
@@ -216,7 +216,7 @@ export function prefilledForm(details: Partial<WorkflowDetails>) {
   if (AdOutingRecord) {
     const { outingPerson, duration } = AdOutingRecord
     return {
-      ...written(AdOutingRecord),
+      ...commonFields(AdOutingRecord),
       outingPerson,
       duration: toHours(duration),
       leaveInfoDetailEditBos: [],
@@ -234,7 +234,7 @@ export function prefilledForm(details: Partial<WorkflowDetails>) {
           leaveDate: formatDate(day.leaveDate, 'YYYY-MM-DD'),
         }),
     )
-    return { ...written(AdLeaveInfo), leaveType, duration: toHours(duration), leaveInfoDetailEditBos }
+    return { ...commonFields(AdLeaveInfo), leaveType, duration: toHours(duration), leaveInfoDetailEditBos }
   }
   if (AdOvertimeRecord) {
     const {
@@ -253,35 +253,34 @@ export function prefilledForm(details: Partial<WorkflowDetails>) {
       duration: toHours(day.duration),
     }))
     return {
-      ...written(AdOvertimeRecord),
+      ...commonFields(AdOvertimeRecord),
       compensationMethod,
       overtimePersonnel,
       overtimeRecordId,
       duration: toHours(duration),
       detailEditBos,
-      // The user chooses again.
+      // The user has to choose this again.
       exchangeMethod: undefined,
     }
   }
-  return AdBusinessTripRecord && { ...AdBusinessTripRecord, ...written(AdBusinessTripRecord) }
+  return AdBusinessTripRecord && { ...AdBusinessTripRecord, ...commonFields(AdBusinessTripRecord) }
 }
 
-/** What all but the makeup card have. */
-const written = (record: {
+const commonFields = (record: {
   attachment: string
   stime: string
   etime: string
   reason: string
   remark: string
 }) => ({
-  attachment: filesOf(record.attachment),
+  attachment: parseFiles(record.attachment),
   stime: formatDate(record.stime),
   etime: formatDate(record.etime),
   reason: record.reason,
   remark: record.remark,
 })
 
-/** `key` names the field of the user's balance that holds the minutes left. */
+/** `key` is the field of the user's leave balance with the remaining minutes. */
 export const leaveTypeList = [
   { value: 1, label: '事假', key: 'leaveOfAbsence' },
   { value: 2, label: '年假', key: 'annualLeave' },
@@ -293,7 +292,7 @@ export const leaveTypeList = [
   { value: 8, label: '调休假', key: 'compensatoryLeave' },
 ] as const
 
-/** What a user gets for overtime. */
+/** Compensation for overtime. */
 export const exchangeMethods = [
   { label: '转调休', value: 1 },
   { label: '加班费', value: 2 },
@@ -304,7 +303,7 @@ export const cardTypes = [
   { label: '下班卡', value: 2 },
 ] as const
 
-/** 4 asks for `otherTransportationMethod`. */
+/** Value 4 requires `otherTransportationMethod`. */
 export const transportationMethods = ['飞机', '火车/高铁', '骑车', '其他'].map((label, index) => ({
   label,
   name: label,

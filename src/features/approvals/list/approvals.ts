@@ -1,7 +1,7 @@
 import type { ApprovalStatus } from '@/api/records/approvals'
 import type { FilterConfig } from '@/components/search/filterConfig'
 
-/** The lists by what the user has to do with their approvals; `count` is the name of their number. */
+/** Tabs by the user's role. `count` is the response field with the number of approvals. */
 export const tabs = [
   { label: '待我处理', value: 2, count: 'waitme' },
   { label: '我发起的工作流', value: 1, count: 'me' },
@@ -9,7 +9,7 @@ export const tabs = [
   { label: '抄送列表', value: 3, count: 'carbonme' },
 ] as const
 
-/** For the approvals that the user has started. */
+/** Status filter for approvals that the user has started. */
 export const statusOptions = [
   { label: '全部', value: '' },
   { label: '处理通过', value: 2 },
@@ -21,7 +21,7 @@ export interface Filters {
   operation: (typeof tabs)[number]['value']
   status: ApprovalStatus | ''
   keyword: string
-  /** Days; both or none. */
+  /** First and last day. */
   startTime: string
   endTime: string
 }
@@ -34,12 +34,11 @@ export const blankFilters = (operation: string | number = 2): Filters => ({
   endTime: '',
 })
 
-export const moreSearchConf: FilterConfig[] = [
+export const filterFields: FilterConfig[] = [
   { name: '开始时间', view: 'TimeSelect', key: 'startTime', format: 'yyMMdd' },
   { name: '结束时间', view: 'TimeSelect', key: 'endTime', format: 'yyMMdd' },
 ]
 
-/** Why a period can't be searched for; nothing when it can. */
 export function rangeProblem({ startTime, endTime }: Pick<Filters, 'startTime' | 'endTime'>) {
   if (!startTime !== !endTime) return '开始时间和结束时间必须都选'
   return startTime > endTime ? '开始时间必须小于结束时间' : ''
@@ -51,8 +50,7 @@ export const statusChips: Record<ApprovalStatus, { label: string; color?: string
   3: { label: '处理驳回', color: 'var(--danger)' },
   4: { label: '已撤回' },
 }
-/** Of what the user has handled while others still decide. */
-export const handled = { label: '已处理' }
+/** Shown if the user has decided, but other approvers haven't yet. */
+export const handledChip = { label: '已处理' }
 
-/** Stands before the title. */
 export const urgencyMark = (urgency: number) => ['', '（加急）'][urgency] ?? '（特急）'

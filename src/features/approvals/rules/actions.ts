@@ -2,7 +2,7 @@ import type { ApprovalStatus } from '@/api/records/approvals'
 
 export type ApprovalAction = 'withdraw' | 'decide' | 'delete'
 
-/** What someone may do with an approval now. `approver` is who decides at its current step. */
+/** `approver` is the person who has to decide now. */
 export function approvalActions(
   {
     status,
@@ -10,12 +10,12 @@ export function approvalActions(
     sponsor,
     approver,
   }: { status: ApprovalStatus; detailSort: number; sponsor: string; approver?: string },
-  me: string,
+  userId: string,
 ) {
   const actions: Record<ApprovalAction, boolean> = {
-    withdraw: status === 1 && detailSort === 1 && sponsor === me,
-    decide: status === 1 && approver === me,
-    delete: status > 2 && sponsor === me,
+    withdraw: status === 1 && detailSort === 1 && sponsor === userId,
+    decide: status === 1 && approver === userId,
+    delete: status > 2 && sponsor === userId,
   }
   return (Object.keys(actions) as ApprovalAction[]).filter(action => actions[action])
 }

@@ -11,7 +11,7 @@ const trip = {
   otherTransportationMethod: '船',
 }
 
-/** What the built-in form of attendance (4) or leave (1) shows. */
+/** The first number is the type of the approval: 1 is leave, 4 is attendance. */
 it.each<[number, number, Partial<WorkflowDetails>, string]>([
   [
     1,
@@ -46,7 +46,7 @@ it.each<[number, number, Partial<WorkflowDetails>, string]>([
   [4, 3, {}, '开始时间=- 结束时间=- 总时长=- 兑换方式=加班费 附件 理由 备注'],
   [4, 4, {}, '考勤日期=- 补卡时间=- 补卡类型=下班卡 补卡原因 附件'],
   [3, 1, {}, ''],
-])('kind %d.%d of %j', (workflowType, workflowSubtype, details, lines) => {
+])('shows the built-in form of type %d.%d for %j', (workflowType, workflowSubtype, details, lines) => {
   const shown = builtInRows(details, { workflowType, workflowSubtype }).map(row => {
     const value = 'value' in row ? row.value : ''
     return value && !String(value).startsWith('2025') ? `${row.label}=${value}` : row.label

@@ -12,47 +12,44 @@ interface DayLine {
   duration: number | string
 }
 
-/** A line of an approval's form, to read. */
+/** A read-only field of an approval. */
 export type DisplayRow = { label: string } & (
   | { fieldType?: 1 | 2 | 3; value?: string | number | null }
-  /** Files: a list, or its JSON text. */
+  /** A list of files, or its JSON. */
   | { fieldType: 4; filePath?: AttachmentItem[] | string }
   | { fieldType: 5; startTime: string; endTime: string; duration: number }
   | { fieldType: 6; relationWorkflowId?: string }
-  /** The days of overtime. */
   | { fieldType: 100; details: (DayLine & { overtimeDate: string })[] }
-  /** The days of a leave. */
   | { fieldType: 101; details: (DayLine & { leaveDate: string })[] }
 )
 
-const hours = (minutes?: number) => (minutes ? roundToTenth(minutes / 60) : '-')
-const total = (minutes?: number): DisplayRow => ({
+const hoursText = (minutes?: number) => (minutes ? roundToTenth(minutes / 60) : '-')
+const totalRow = (minutes?: number): DisplayRow => ({
   label: '总时长',
-  value: minutes ? `${hours(minutes)}小时` : '-',
+  value: minutes ? `${hoursText(minutes)}小时` : '-',
 })
-const moment = (text?: string) => formatDate(text) || '-'
+const dateTimeOrDash = (text?: string) => formatDate(text) || '-'
 
-interface Written {
+interface ReasonFields {
   reason: string
   remark: string
   attachment: string
 }
-const files = ({ attachment }: { attachment?: string } = {}): DisplayRow => ({
+const filesRow = ({ attachment }: { attachment?: string } = {}): DisplayRow => ({
   label: '附件',
   fieldType: 4,
   filePath: attachment,
 })
-const written = (record?: Written): DisplayRow[] => [
-  files(record),
+const reasonRows = (record?: ReasonFields): DisplayRow[] => [
+  filesRow(record),
   { label: '理由', value: record?.reason },
   { label: '备注', value: record?.remark },
 ]
-const span = (record?: { stime: string; etime: string }): DisplayRow[] => [
-  { label: '开始时间', value: moment(record?.stime) },
-  { label: '结束时间', value: moment(record?.etime) },
+const periodRows = (record?: { stime: string; etime: string }): DisplayRow[] => [
+  { label: '开始时间', value: dateTimeOrDash(record?.stime) },
+  { label: '结束时间', value: dateTimeOrDash(record?.etime) },
 ]
 
-/** What the built-in form of an approval says. */
 export function builtInRows(
   details: Partial<WorkflowDetails>,
   template: { workflowType: number | string; workflowSubtype: number | string },
@@ -62,28 +59,28 @@ export function builtInRows(
     case 'outingRecordEditBo': {
       const record = details.AdLeaveInfo ?? details.AdOutingRecord
       const days = record?.details?.map(({ stime, etime, duration }) => ({
-        stime: moment(stime),
-        etime: moment(etime),
+        stime: dateTimeOrDash(stime),
+        etime: dateTimeOrDash(etime),
         leaveDate: getDate(stime),
-        duration: hours(duration),
+        duration: hoursText(duration),
       }))
       return [
-        ...span(record),
-        total(record?.duration),
+        ...periodRows(record),
+        totalRow(record?.duration),
         ...(days?.length ? [{ label: '请假详情', fieldType: 101 as const, details: days }] : []),
-        ...written(record),
+        ...reasonRows(record),
       ]
     }
     case 'businessTripRecordEditBo': {
       const record = details.AdBusinessTripRecord
       const method = transportationMethods.find(({ value }) => value === record?.transportationMethod)
       return [
-        ...span(record),
+        ...periodRows(record),
         { label: '出发地', value: record?.departureLocation },
         { label: '目的地', value: record?.destinationLocation },
         { label: '交通工具', value: method?.label },
         ...(method?.value === 4 ? [{ label: '其他交通工具', value: record?.otherTransportationMethod }] : []),
-        ...written(record),
+        ...reasonRows(record),
       ]
     }
     case 'overtimeRecordEditBo': {
@@ -92,24 +89,24 @@ export function builtInRows(
         stime: getTime(stime),
         etime: getTime(etime),
         overtimeDate: getDate(stime),
-        duration: hours(duration),
+        duration: hoursText(duration),
       }))
       return [
-        ...span(record),
+        ...periodRows(record),
         ...(days?.length ? [{ label: '加班详情', fieldType: 100 as const, details: days }] : []),
-        total(record?.duration),
+        totalRow(record?.duration),
         { label: '兑换方式', value: record?.exchangeMethod === 1 ? '转调休' : '加班费' },
-        ...written(record),
+        ...reasonRows(record),
       ]
     }
     case 'makeupCardRecordEditBo': {
       const record = details.AdMakeupCardRecord
       return [
         { label: '考勤日期', value: formatDate(record?.attendanceDate, 'YYYY-MM-DD') || '-' },
-        { label: '补卡时间', value: moment(record?.makeupCardTime) },
+        { label: '补卡时间', value: dateTimeOrDash(record?.makeupCardTime) },
         { label: '补卡类型', value: record?.checkinType === 1 ? '上班卡' : '下班卡' },
         { label: '补卡原因', value: record?.makeupCardReason },
-        files(record),
+        filesRow(record),
       ]
     }
     default:
@@ -133,7 +130,7 @@ function fieldRow(field: FieldContent & TemplateField): DisplayRow {
   }
 }
 
-/** An approval as it is read: what it is, its built-in form, and the template's own fields. */
+/** Returns all fields: general data, the built-in form, and the template's own fields. */
 export function displayRows(details: WorkflowDetails): DisplayRow[] {
   const { extendTitle, workflowTemplateName, sponsorName, createTime, workflowTemplate } = details.mod
   return [

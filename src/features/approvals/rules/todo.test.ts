@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { TodoTemplate } from '@/api/records/approvals'
-import { todoDraft, todoOf } from './todo'
+import { todoDraft, toTodo } from './todo'
 
 const template: TodoTemplate = {
   agencyjobTag: '105',
@@ -23,13 +23,13 @@ it.each<[Partial<TodoTemplate>, string, string]>([
   [{}, '2024-03-01 09:30:00', '2024-03-31 09:30:00'],
   [{ startTimeOption: 2, startTimeUtil: 2, startTimeVaule: 1 }, '2024-03-02 09:30:00', '2024-03-31 09:30:00'],
   [{ startTimeOption: 2, endTimeVaule: 0 }, '', ''],
-])('times by %j', (times, startTime, endTime) => {
+])('calculates the period from %j', (times, startTime, endTime) => {
   expect(todoDraft({ ...template, ...times }, mod)).toMatchObject({ startTime, endTime })
 })
 
-it('says where it comes from, and goes to the approver or the sponsor', () => {
+it('creates a to-do that names its origin, for the approver or the initiator', () => {
   const make = (principal: 1 | 2) =>
-    todoOf(todoDraft(template, mod), { principal }, mod, { approver: 'approver' })
+    toTodo(todoDraft(template, mod), { principal }, mod, { approver: 'approver' })
   expect(make(1)).toMatchObject({
     description: '整理合同 来自行政部于2024-03-01 09:30:00发起的工作流：《请假》',
     demandStartTime: '2024-03-01 09:30',

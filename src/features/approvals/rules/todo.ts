@@ -2,7 +2,7 @@ import type { ApprovalStep, TodoTemplate, WorkflowRecord } from '@/api/records/a
 import { formatDate, timeToDate } from '@/app/formatting/dates'
 import { secondsOfUnit } from '@/components/approvals/rules/flow'
 
-/** The to-do that comes with a passed step, as its approver may still change it. */
+/** The to-do that follows an approval step. The approver can edit it first. */
 export interface TodoDraft {
   agencyjobTag: string
   agencyjobContent: string
@@ -10,25 +10,25 @@ export interface TodoDraft {
   endTime: string
 }
 
-/** The times count from when the approval was created. */
+/** Start and end are relative to the creation time of the approval. */
 export function todoDraft(
   template: TodoTemplate,
   { createTime }: Pick<WorkflowRecord, 'createTime'>,
 ): TodoDraft {
   const { startTimeOption, startTimeUtil, startTimeVaule, endTimeUtil, endTimeVaule } = template
-  const after = (unit?: number, count?: number) =>
+  const timeAfter = (unit?: number, count?: number) =>
     createTime && unit && count
       ? formatDate(timeToDate(createTime)!.getTime() + count * secondsOfUnit[unit] * 1000)
       : ''
   return {
     agencyjobTag: String(template.agencyjobTag ?? ''),
     agencyjobContent: template.agencyjobContent ?? '',
-    startTime: startTimeOption === 1 ? createTime : after(startTimeUtil, startTimeVaule),
-    endTime: after(endTimeUtil, endTimeVaule),
+    startTime: startTimeOption === 1 ? createTime : timeAfter(startTimeUtil, startTimeVaule),
+    endTime: timeAfter(endTimeUtil, endTimeVaule),
   }
 }
 
-export const todoOf = (
+export const toTodo = (
   { agencyjobTag, agencyjobContent, startTime, endTime }: TodoDraft,
   { principal }: Pick<TodoTemplate, 'principal'>,
   mod: Pick<WorkflowRecord, 'createBy' | 'createTime' | 'workflowTemplateName' | 'sponsor'>,

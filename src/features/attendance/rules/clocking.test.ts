@@ -18,7 +18,7 @@ it.each([
   ['09:00-18:00', 0, {}, '4T00:10', ''],
   ['09:00-18:00', 0, { shiftType: 3 }, '4T08:59', '自由班制上班打卡不能早于09:00'],
   ['09:00-18:00', 1, { shiftType: 3 }, '4T17:00', '自由班制下班打卡不能早于18:00'],
-] as const)('%s, point %d with %o at %s: "%s"', (times, index, minutes, now, problem) => {
+] as const)('checks the time for %s, point %d with %o at %s: "%s"', (times, index, minutes, now, problem) => {
   const shiftType = 'shiftType' in minutes ? minutes.shiftType : 1
   expect(clockTimeProblem(pointOf(times, index, minutes), { dayType: 1, shiftType }, at(now))).toBe(problem)
 })
@@ -34,7 +34,7 @@ it.each([
   ['22:00-06:00', 1, '4T23:00', work, { checkinStatus: 3, earlyLeaveTime: 420 }],
   ['09:00-18:00', 0, '4T10:00', { dayType: 2, shiftType: 1 }, { checkinStatus: 1 }],
   ['09:00-18:00', 0, '4T10:00', { dayType: 1, shiftType: 3 }, { checkinStatus: 1 }],
-] as const)('judges a clock for %s, point %d at %s', (times, index, now, kind, judged) => {
+] as const)('returns the status for %s, point %d at %s', (times, index, now, kind, judged) => {
   expect(toCheckinStatus(pointOf(times, index), kind, at(now))).toEqual(judged)
 })
 
@@ -45,7 +45,7 @@ it.each([
   [0, '4T09:11', true, '迟到打卡，且不在打卡范围内是否确认打卡？\n确认后需要拍照'],
   [1, '4T17:49', false, '早退打卡'],
   [1, '4T17:50', true, '不在打卡范围内是否确认打卡？\n确认后需要拍照'],
-] as const)('tells what is unusual at point %d, %s', (index, now, isOutside, text) => {
+] as const)('warns about unusual clock records at point %d, %s', (index, now, isOutside, text) => {
   expect(confirmText(pointOf('09:00-18:00', index, minutes), work, isOutside, at(now))).toBe(text)
 })
 
@@ -56,11 +56,11 @@ it.each([
     '您已经打卡，确认更新打卡吗？',
   ],
   ['a morning off', dayOf({ leave: [['2025-03-04 09:00:00', '2025-03-04 12:00:00']] }), '上班打卡 09:00'],
-])('knows when a late clock is none: %s', (_, day, text) => {
+])('does not warn about lateness with %s', (_, day, text) => {
   expect(confirmText(dayPoints(day)[0], work, false, at('4T13:40'))).toBe(text)
 })
 
-it('counts the first time to clock in from the begin of the overtime, and who is late from the shift', () => {
+it('allows clocking in before overtime, but measures lateness from the start of the shift', () => {
   const overtimeBegin = '2025-03-04 18:00:00'
   const point = pointOf('22:00-06:00', 0, { earliestClockingTime: 120 }, { overtimeBegin })
   expect(clockTimeProblem(point, work, at('4T16:00'))).toBe('')
@@ -68,7 +68,7 @@ it('counts the first time to clock in from the begin of the overtime, and who is
   expect(toCheckinStatus(point, work, at('4T21:59'))).toEqual({ checkinStatus: 1 })
 })
 
-it('counts the last time to clock out from the end of the overtime', () => {
+it('allows clocking out after overtime', () => {
   const overtimeEnd = '2025-03-05 11:00:00'
   const point = pointOf('22:00-06:00', 1, { clockLastTime: 240 }, { overtimeEnd })
   expect(clockTimeProblem(point, work, at('5T15:00'))).toBe('')
@@ -90,12 +90,12 @@ it.each([
   ['nearer to the other', [{ ...place, latitude: 31 - 500 * metre }, place], 450.4, 50],
   ['no coordinates', [{ ...place, latitude: 0 }], 9000, 0],
   ['no place', [], 9000, 0],
-])('measures the way to the range: %s', (_, places, metres, mLen) => {
+])('measures the distance to the range: %s', (_, places, metres, mLen) => {
   const range = nearestPlace(places, { latitude: 31 + metres * metre, longitude: 121 })
   expect(range.metresOutside).toBe(mLen)
 })
 
-it('knows the size of the earth', () => {
+it('measures long distances on the earth', () => {
   const way = distanceBetween({ latitude: 39.9, longitude: 116.4 }, { latitude: 31.23, longitude: 121.47 })
   expect(way / 1000).toBeCloseTo(1066, -1)
   expect(distanceBetween(place, place)).toBe(0)

@@ -8,7 +8,7 @@ import type {
 import { minute, toTimestamp } from '@/app/formatting/dateMath'
 import type { DayPoint } from './points'
 
-/** The kind of the day and that of its shift. */
+/** The type of a day, and of its shift. */
 export interface ShiftKind {
   dayType?: DayType
   shiftType?: ShiftVo['shiftType']
@@ -19,14 +19,14 @@ export const toShiftKind = (day: Pick<PersonalAttendanceRecordVo, 'shiftType' | 
   shiftType: day.shiftVo?.shiftType,
 })
 
-/** On days off and in free shifts nobody is late or early. */
+/** On days off and in shifts without fixed hours, nobody is late or early. */
 export const hasFixedHours = ({ dayType, shiftType }: ShiftKind) => dayType === 1 && shiftType !== 3
 
 /** "上班打卡 09:00" */
 export const titleOf = ({ checkinType, time }: Pick<ClockInEntry, 'checkinType' | 'time'>) =>
   `${checkinType === 1 ? '上班打卡' : '下班打卡'} ${time}`.trim()
 
-/** Why a point can't be clocked at this time. Seconds don't count. */
+/** Returns why the user can't clock in or out now. Seconds are ignored. */
 export function clockTimeProblem(point: DayPoint, { shiftType }: ShiftKind, now: number) {
   const { checkinType, time, earliestClockingTime = 0, clockLastTime = 0 } = point
   const due = toTimestamp(point.clockInTime)
@@ -44,28 +44,31 @@ export function clockTimeProblem(point: DayPoint, { shiftType }: ShiftKind, now:
   return ''
 }
 
-/** What is unusual about a clock, or else which one it is. The allowances count here, and only here. */
+/**
+ * Returns the text of the confirmation. Unlike the stored status, it only warns of being late or early beyond the
+ * company's tolerance.
+ */
 export function confirmText(point: DayPoint, kind: ShiftKind, isOutside: boolean, now: number) {
-  // The camera opens next.
-  return question(point, kind, isOutside, now) + (isOutside ? '\n确认后需要拍照' : '')
+  // The camera opens after the confirmation.
+  return mainText(point, kind, isOutside, now) + (isOutside ? '\n确认后需要拍照' : '')
 }
 
-function question(point: DayPoint, kind: ShiftKind, isOutside: boolean, now: number) {
+function mainText(point: DayPoint, kind: ShiftKind, isOutside: boolean, now: number) {
   if (point.clock) return '您已经打卡，确认更新打卡吗？'
   const { checkinType, lateArrivalTime = 0, earlyLeaveTime = 0 } = point
   const due = toTimestamp(point.clockInTime)
-  const isOff =
+  const isLateOrEarly =
     hasFixedHours(kind) &&
     !point.leave &&
     (checkinType === 1 ? now > due + lateArrivalTime * minute : now < due - earlyLeaveTime * minute)
-  const unusual = [
-    isOff && (checkinType === 1 ? '迟到打卡' : '早退打卡'),
+  const warnings = [
+    isLateOrEarly && (checkinType === 1 ? '迟到打卡' : '早退打卡'),
     isOutside && '不在打卡范围内是否确认打卡？',
   ].filter(Boolean)
-  return unusual.join('，且') || titleOf(point)
+  return warnings.join('，且') || titleOf(point)
 }
 
-/** How a clock at this time is kept: late from the very moment on, with whole minutes, at least 1. */
+/** Returns the status to store. Users who clock in exactly at the start of the shift are already late, by 1 minute. */
 export function toCheckinStatus(
   { checkinType, clockInTime }: Pick<ClockInEntry, 'checkinType' | 'clockInTime'>,
   kind: ShiftKind,

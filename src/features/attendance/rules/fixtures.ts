@@ -6,7 +6,7 @@ import type {
   ShiftVo,
 } from '@/api/records/attendance'
 
-/** A shift from its times: "09:00-18:00", or several pairs. */
+/** Creates a shift from its times: "09:00-18:00", or several pairs. */
 export const shiftOf = (
   times: string,
   { shiftType = 1, ...allowances }: Partial<ShiftTimeVo> & Pick<Partial<ShiftVo>, 'shiftType'> = {},
@@ -29,7 +29,7 @@ export const shiftOf = (
   }
 }
 
-/** A clock with its history of one state. */
+/** Creates a clock record with one state in its history. */
 export function clockOf(
   checkinType: 1 | 2,
   checkinTime: string,
@@ -64,7 +64,7 @@ export function clockOf(
   }
 }
 
-/** A Tuesday of someone who works from nine to six. */
+/** Creates a Tuesday with a shift from nine to six. */
 export const dayOf = ({
   clocks = [],
   leave = [],

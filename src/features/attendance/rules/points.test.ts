@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { clockOf, dayOf, shiftOf } from './fixtures'
 import { workedHours } from './hours'
-import { dayPoints, nextClockIndex, groupsBy, overtimeBegin, overtimeEnd, currentShiftDate } from './points'
+import { dayPoints, nextClockIndex, groupBy, overtimeBegin, overtimeEnd, currentShiftDate } from './points'
 
 const at = (time: string) => new Date(time).getTime()
 
@@ -17,7 +17,7 @@ it.each([
   ['no end', '09:00-', '2025-03-04T20:00', [], 0],
   ['coming in the afternoon of a day off', '09:00-18:00', '2025-03-08T15:00', [], 0],
   ['going on a day off', '09:00-12:00 13:00-18:00', '2025-03-08T19:00', [clockOf(1, '')], 1],
-] as const)('selects the point to clock: %s', (_, times, now, clocks, index) => {
+] as const)('selects the next point: %s', (_, times, now, clocks, index) => {
   const day = dayOf({ shiftVo: shiftOf(times), clocks: [...clocks] })
   expect(nextClockIndex(dayPoints(day), at(now), now.startsWith('2025-03-08') ? 2 : 1)).toBe(index)
 })
@@ -26,7 +26,7 @@ it.each([
   ['12:00', '13:40', 0],
   ['12:00', '15:00', 1],
   ['18:00', '19:00', 0],
-])('after leave until %s the begin is still to clock: at %s', (end, time, index) => {
+])('expects a clock-in after leave until %s: at %s', (end, time, index) => {
   const day = dayOf({ leave: [['2025-03-04 09:00:00', `2025-03-04 ${end}:00`]] })
   expect(nextClockIndex(dayPoints(day), at(`2025-03-04T${time}`), 1)).toBe(index)
 })
@@ -55,7 +55,7 @@ it.each([
   ['clocking out after midnight', shiftOf('14:00-23:00', { clockLastTime: 120 }), day, '', '00:30', '04'],
   ['a shift until midnight', shiftOf('16:00-00:00'), day, '', '00:10', '04'],
   ['a new colleague', undefined, day, '', '00:10', '05'],
-] as const)('knows whose day it is: %s', (_, yesterday, today, overtime, now, date) => {
+] as const)('returns the date of the current shift: %s', (_, yesterday, today, overtime, now, date) => {
   const former = yesterday && dayOf({ shiftVo: yesterday, overtimeEnd: overtime && `2025-03-${overtime}:00` })
   const next = today && dayOf({ date: '2025-03-05', shiftVo: today })
   expect(currentShiftDate(at(`2025-03-05T${now}`), former, next)).toBe(`2025-03-${date}`)
@@ -63,7 +63,7 @@ it.each([
 
 const moment = (text: string) => `2025-03-${text}:00`
 
-it('goes on to the next shift for the overtime before it', () => {
+it('switches to the next shift for the overtime before it', () => {
   const today = dayOf({ date: '2025-03-05', shiftVo: night, overtimeBegin: moment('05 14:00') })
   const dateAt = (time: string) =>
     currentShiftDate(at(`2025-03-05T${time}`), dayOf({ shiftVo: night }), today)
@@ -109,14 +109,14 @@ it.each([
   ['for the day', '04 00:00', '05 00:00', [0, 1]],
   ['in between', '04 10:00', '04 17:00', []],
   ['from its end', '04 18:00', '05 12:00', []],
-])('who is off %s is free at points %j', (_, stime, etime, free) => {
+])('finds the clock points excused by leave %s: %j', (_, stime, etime, free) => {
   const points = dayPoints(dayOf({ leave: [[moment(stime), moment(etime)]] }))
   expect(points.flatMap(({ leave }, index) => (leave ? [index] : []))).toEqual(free)
 })
 
-it('groups in the order in which keys occur', () => {
+it('keeps the order in which the keys first occur', () => {
   const [one, two, three] = [1, 2, 1].map((pair, index) => ({ pair, index }))
-  expect(groupsBy([one, two, three], 'pair')).toEqual([[one, three], [two]])
+  expect(groupBy([one, two, three], 'pair')).toEqual([[one, three], [two]])
 })
 
 const clock = (type: 1 | 2, time: string, due: string, commuteTimes = 1) =>
@@ -132,6 +132,6 @@ it.each([
     [clock(1, '08:00', '08:00'), clock(2, '11:30', '11:30'), clock(1, '13:00', '13:00', 2)],
     3.5,
   ],
-])('counts the hours worked: %s', (_, clocks, hours) => {
+])('counts worked hours: %s', (_, clocks, hours) => {
   expect(workedHours(dayOf({ clocks }))).toBeCloseTo(hours)
 })

@@ -12,32 +12,32 @@ import { formatDate } from '@/app/formatting/dates'
 import { addDays, hour, minute, toTimestamp } from '@/app/formatting/dateMath'
 import { clockPointsOf } from '@/app/formatting/shiftTimes'
 
-/** The clock points of a shift that begins on this date. */
+/** Returns the times to clock in and out in a shift that starts on this date. */
 export const clockPoints = (shift: ShiftVo | undefined, date: string): ClockInEntry[] =>
   clockPointsOf(shift?.shiftTimeVos ?? [], { date })
 
-/** A clock with the last state of its history. */
+/** A clock record with the last state from its history. */
 type Clock = CheckinRecordDetailsVo & Partial<CheckinRecordDetailsHis>
 
-/** A clock point of someone's day with all that is known of it. */
+/** A time at which a user has to clock in or out, with the clock record and absences. */
 export type DayPoint = ClockInEntry & {
-  /** From when on its clock counts: the begin of a shift comes forward with the overtime before it. */
+  /** The due time, or for the first point the start of the overtime before it. */
   earliestDueAt: string
-  /** When its clock is due at last: the end of a shift moves on with the overtime that follows. */
+  /** The due time, or for the last point the end of the overtime after it. */
   latestDueAt: string
   clock?: Clock
   leave?: LeaveSpan
   outing?: Span
-  /** The makeup card that the user has asked for, while it waits and once it has passed. */
+  /** Pending or granted approval to correct a missed clock record. */
   makeupApprovalId?: string
 }
 
-/** When work begins or ends at a clock point, with the overtime around it. */
+/** When to clock in or out, including overtime. */
 export const dueAt = ({ checkinType, earliestDueAt, latestDueAt }: DayPoint) =>
   checkinType === 1 ? earliestDueAt : latestDueAt
 
-/** The first of the spans that frees from the work which begins or ends at a clock point. */
-const spanAt = <Found extends Span>(spans: readonly Found[], { checkinType, clockInTime }: ClockInEntry) =>
+/** Returns the first leave or outing at the time of a clock-in or clock-out. */
+const findSpan = <Found extends Span>(spans: readonly Found[], { checkinType, clockInTime }: ClockInEntry) =>
   spans.find(({ stime, etime }) => {
     const [from, time, to] = [stime, clockInTime, etime].map(toTimestamp)
     return checkinType === 1 ? from <= time && time < to : from < time && time <= to
@@ -56,34 +56,33 @@ export function dayPoints(day: PersonalAttendanceRecordVo): DayPoint[] {
       earliestDueAt: (point === first && day.overtimeBegin) || point.clockInTime,
       latestDueAt: (point === last && day.overtimeEnd) || point.clockInTime,
       clock: record && { ...record, ...record.checkinRecordDetailsHis.at(-1) },
-      leave: spanAt(day.leaveInfoDetailVos, point),
-      outing: spanAt(day.outingRecordList, point),
+      leave: findSpan(day.leaveInfoDetailVos, point),
+      outing: findSpan(day.outingRecordList, point),
       makeupApprovalId: record?.workflowId ?? day.makeupCards?.find(isOf)?.workflowId,
     }
   })
 }
 
-/** Groups in the order in which their key first occurs. */
-export function groupsBy<Item>(list: readonly Item[], key: keyof Item): Item[][] {
+/** Keeps the order in which the keys first occur. */
+export function groupBy<Item>(list: readonly Item[], key: keyof Item): Item[][] {
   const groups = new Map<unknown, Item[]>()
   for (const item of list) groups.set(item[key], [...(groups.get(item[key]) ?? []), item])
   return [...groups.values()]
 }
 
-/** Whether half the time between two moments is over. */
-const isHalfOver = (now: number, start: number, end: number) => now - start >= Math.trunc((end - start) / 2)
+const isSecondHalf = (now: number, start: number, end: number) => now - start >= Math.trunc((end - start) / 2)
 
 /**
- * The point that the next clock belongs to; nothing before the first one, when none is clocked. Whoever is on
- * leave at a point clocks it afterwards. On days off people come at any hour, and clock one point after the other.
+ * Returns the index of the next time to clock in or out, or nothing before the start of work. A missed clock-in stays
+ * next until half the time to the clock-out has passed. On days off, it is the one after the last clock record.
  */
 export function nextClockIndex(
   points: readonly Pick<DayPoint, 'clockInTime' | 'clock' | 'leave'>[],
   now: number,
   dayType: DayType | undefined,
 ): number | undefined {
-  const isOff = dayType !== 1 || points.every(({ leave }) => leave)
-  if (isOff && points.length)
+  const isDayOff = dayType !== 1 || points.every(({ leave }) => leave)
+  if (isDayOff && points.length)
     return Math.min(points.findLastIndex(({ clock }) => clock) + 1, points.length - 1)
   for (let index = points.length - 1; index >= 0; index--) {
     const { clock, clockInTime, leave } = points[index]
@@ -91,11 +90,14 @@ export function nextClockIndex(
     const start = toTimestamp(leave?.etime ?? clockInTime)
     if (!(now >= start)) continue
     const next = toTimestamp(points[index + 1]?.clockInTime)
-    return next > now && isHalfOver(now, start, next) ? index + 1 : index
+    return next > now && isSecondHalf(now, start, next) ? index + 1 : index
   }
 }
 
-/** Until when overtime goes on after a shift. What begins after half the time to the next shift belongs to that. */
+/**
+ * End of the overtime after a shift. Overtime that starts in the second half of the break before the next shift
+ * belongs to the next shift.
+ */
 export function overtimeEnd(shift: ShiftVo, date: string, overtime: readonly Span[]) {
   const next = toTimestamp(clockPoints(shift, addDays(date, 1))[0]?.clockInTime)
   const shiftEnd = clockPoints(shift, date).findLast(({ clockInTime }) => clockInTime)?.clockInTime
@@ -103,7 +105,7 @@ export function overtimeEnd(shift: ShiftVo, date: string, overtime: readonly Spa
     .toSorted((one, other) => one.stime.localeCompare(other.stime))
     .reduce(
       (end, { stime, etime }) =>
-        toTimestamp(etime) > toTimestamp(end) && !isHalfOver(toTimestamp(stime), toTimestamp(end), next)
+        toTimestamp(etime) > toTimestamp(end) && !isSecondHalf(toTimestamp(stime), toTimestamp(end), next)
           ? etime
           : end,
       shiftEnd,
@@ -111,22 +113,23 @@ export function overtimeEnd(shift: ShiftVo, date: string, overtime: readonly Spa
   return end === shiftEnd ? undefined : end
 }
 
-/** From when on overtime goes before a shift: what belongs to the shift of the day before does not count. */
+/** Start of the overtime before a shift, without overtime that belongs to the previous shift. */
 export function overtimeBegin(shift: ShiftVo, date: string, overtime: readonly Span[]) {
-  const before = addDays(date, -1)
+  const previousDate = addDays(date, -1)
   const end =
-    overtimeEnd(shift, before, overtime) ??
-    clockPoints(shift, before).findLast(({ clockInTime }) => clockInTime)?.clockInTime
+    overtimeEnd(shift, previousDate, overtime) ??
+    clockPoints(shift, previousDate).findLast(({ clockInTime }) => clockInTime)?.clockInTime
   const begin = toTimestamp(clockPoints(shift, date)[0]?.clockInTime)
   return overtime
     .map(({ stime }) => stime)
-    .filter(stime => toTimestamp(stime) < begin && isHalfOver(toTimestamp(stime), toTimestamp(end), begin))
+    .filter(stime => toTimestamp(stime) < begin && isSecondHalf(toTimestamp(stime), toTimestamp(end), begin))
     .sort()[0]
 }
 
 /**
- * The day whose shift is clocked now. A shift stays until half the time from its end, or that of the overtime after
- * it, to the begin of today's is over, and until noon when there is none.
+ * Date of the shift in which users clock in or out now. Yesterday's shift, with its overtime, ends halfway to the
+ * start of today's, or at noon if there is none today. If users have to clock out before midnight, it ends at
+ * midnight.
  */
 export function currentShiftDate(
   now: number,
@@ -140,6 +143,8 @@ export function currentShiftDate(
   const midnight = toTimestamp(`${date} 00:00`)
   if (last.clockLastTime && end + last.clockLastTime * minute < midnight) return date
   const first = today && dayPoints(today).find(({ clockInTime }) => clockInTime)
-  const isOver = first ? isHalfOver(now, end, toTimestamp(first.earliestDueAt)) : now >= midnight + 12 * hour
+  const isOver = first
+    ? isSecondHalf(now, end, toTimestamp(first.earliestDueAt))
+    : now >= midnight + 12 * hour
   return isOver ? date : yesterday.date
 }

@@ -8,7 +8,7 @@ export interface Coordinates {
 const radians = (degrees: number) => (degrees * Math.PI) / 180
 const square = (value: number) => value * value
 
-/** Metres between two points on the ellipsoid of the earth, after Andoyer. */
+/** Distance in metres on the earth's ellipsoid (Andoyer's formula). */
 export function distanceBetween(one: Coordinates, other: Coordinates) {
   const [equator, flattening] = [6378137, 1 / 298.257]
   const middle = radians((one.latitude + other.latitude) / 2)
@@ -27,10 +27,10 @@ export function distanceBetween(one: Coordinates, other: Coordinates) {
   return 2 * angle * equator * (1 + flattening * (h1 * sinF * cosG - h2 * cosF * sinG))
 }
 
-/** Clocking counts this far beyond the radius of a place. */
-const margin = 100
+/** Up to this far outside the radius of a place, users count as inside. */
+const toleranceMetres = 100
 
-/** The nearest place, and how many metres the phone lies outside its range. Without a place everywhere is inside. */
+/** Returns the nearest place, and the distance to its range. Without places, users are never outside. */
 export function nearestPlace(places: readonly PunchSetting[], position: Coordinates) {
   let nearest: { place: PunchSetting; distance: number } | undefined
   for (const place of places) {
@@ -40,5 +40,5 @@ export function nearestPlace(places: readonly PunchSetting[], position: Coordina
   }
   if (!nearest) return { metresOutside: 0 }
   const { place, distance } = nearest
-  return { place, metresOutside: Math.max(0, Math.round(distance - (place.distance || 0) - margin)) }
+  return { place, metresOutside: Math.max(0, Math.round(distance - (place.distance || 0) - toleranceMetres)) }
 }

@@ -16,7 +16,7 @@ const early = { checkinStatus: 3 } as const
 const outside = { locationStatus: 2 } as const
 const card = { workflowId: '1', cardPunchingMethod: 2 } as const
 
-/** How the first point of a day and its dot in the calendar stand, on the next day. */
+/** Expected status of the first clock-in, and of the whole day in the calendar, seen on the next day. */
 it.each<[string, PersonalAttendanceRecordVo, string, string | undefined]>([
   ['late after a morning off', dayOf({ clocks: [on(late), off()], leave: morning }), '请假', '正常'],
   ['gone before an afternoon off', dayOf({ clocks: [on(), off(early)], leave: evening }), '正常', '正常'],
@@ -77,7 +77,7 @@ it.each([
   ['about to leave a night shift', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T06:29', '缺卡'],
   ['a missed night shift', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T06:30', '缺勤'],
   ['a free day', dayOf({ shiftVo: shiftOf('09:00-18:00', { shiftType: 3 }) }), '2025-03-04T19:00', undefined],
-])('a day under way: %s', (_, day, now, dot) => {
+])('returns the status of a day in progress: %s', (_, day, now, dot) => {
   expect(dayStatus(dayWithFlags(day, at(now)), at(now))?.label).toBe(dot)
 })
 
@@ -90,12 +90,12 @@ it.each([
   ['forgotten after overtime', dayOf({ clocks: [on()], overtimeEnd }), '05T01:00', '缺卡'],
   ['an afternoon off', dayOf({ clocks: [on()], leave: evening }), '04T10:00', '请假'],
   ['left before the end', dayOf({ clocks: [on(), off(early)] }), '04T17:00', '早退'],
-])('tells how the end of a day stands: %s', (_, day, now, label) => {
+])('returns the status of the last point: %s', (_, day, now, label) => {
   const { points } = dayWithFlags(day, at(`2025-03-${now}`))
   expect(points[1].states.map(({ label }) => label).join(' ')).toBe(label)
 })
 
-it('lays out a month', () => {
+it('lists the days of a month', () => {
   expect(getDaysInMonth('2024-02').at(-1)).toEqual({ day: 29, dayStr: '2024-02-29' })
   expect(getDaysInMonth('2024-12')).toHaveLength(31)
   expect(getFirstDayOfWeek('2024-09')).toBe(0)
@@ -110,7 +110,7 @@ it.each([
   ['none allowed', { ...rule, quantityRequested: 0 }, 0, 6, '补卡次数已超过'],
   ['too late', rule, 2, 8, '补卡时间已超时'],
   ['no days back', { reissueCardRuleId: '1' }, 2, 1, '补卡时间已超时'],
-])('allows a makeup card: %s', (_, rule, made, days, problem) => {
+])('checks the request to correct a missed clock record: %s', (_, rule, made, days, problem) => {
   const now = at('2025-03-20T09:00')
   expect(makeupProblem(rule, made, formatDate(now - days * 24 * 3600_000), now)).toBe(problem)
 })

@@ -5,7 +5,7 @@ import { overlapsShift } from '@/components/approvals/rules/hours'
 import { dayPoints, type DayPoint } from './points'
 
 export interface AttendanceStatus {
-  /** What stands outside of the legend has none. */
+  /** Missing if the legend doesn't show the status. */
   value?: number
   label: string
   color: string
@@ -26,31 +26,27 @@ export const outOfRange: AttendanceStatus = { label: '超出打卡范围', color
 
 export const weekList = [...'日一二三四五六']
 
-/** Until a clock is missing: the user may be on the way. */
-const grace = 30 * minute
+/** A clock record only counts as missing this long after its due time, since users may be on the way. */
+const gracePeriod = 30 * minute
 
-/**
- * A day is over at midnight, or when its last clock is missing: whoever leaves a night shift without having clocked its
- * begin was there.
- */
+/** Returns when a day is over: at midnight or, if that is later, when the last clock record counts as missing. */
 export const dayEndsAt = (day: PersonalAttendanceRecordVo) =>
   Math.max(
     toTimestamp(`${addDays(day.date, 1)} 00:00`),
-    ...dayPoints(day).map(({ latestDueAt }) => toTimestamp(latestDueAt) + grace || 0),
+    ...dayPoints(day).map(({ latestDueAt }) => toTimestamp(latestDueAt) + gracePeriod || 0),
   )
 
-/** From when on a clock is missing. */
 export const countsAsMissingAt = ({ date }: PersonalAttendanceRecordVo, { latestDueAt }: DayPoint) =>
-  toTimestamp(latestDueAt || `${addDays(date, 1)} 00:00`) + grace
+  toTimestamp(latestDueAt || `${addDays(date, 1)} 00:00`) + gracePeriod
 
-/** Nobody has clocked, and no leave excuses it. */
-const isEmpty = (day: PersonalAttendanceRecordVo) =>
+/** Whether the day has neither a clock record nor leave. */
+const isUnexcused = (day: PersonalAttendanceRecordVo) =>
   !day.checkinRecordVo?.checkinRecordDetailsVos.length &&
   !day.leaveInfoDetailVos.some(leave => overlapsShift(day, leave))
 
 /**
- * How a clock point of a day stands, the most important first: a clock can be late, and outside of the range as well.
- * Nothing while its clock is still to come. All that shows or counts late, early and missing clocks asks here.
+ * Returns all statuses of a clock-in or clock-out, the most important first: it can be late and out of range. Empty
+ * if it isn't due, or the user still has time.
  */
 export function pointStates(
   day: PersonalAttendanceRecordVo,
@@ -61,25 +57,24 @@ export function pointStates(
   if (!clock) {
     if (leave) return [onLeave]
     const clocks = day.checkinRecordVo?.checkinRecordDetailsVos ?? []
-    // Whoever comes on a day off need not come for each pair.
+    // On days off, users needn't work all periods of the shift.
     const isDue = day.shiftType === 1 || clocks.some(({ commuteTimes }) => commuteTimes === serialNumber)
     if (!isDue || now < countsAsMissingAt(day, point)) return []
     const { date, hireDate, resignationDate } = day
     const isEmployed = !!hireDate && date > hireDate && (!resignationDate || date < resignationDate)
-    return [isEmployed && isEmpty(day) && now >= dayEndsAt(day) ? absent : missing]
+    return [isEmployed && isUnexcused(day) && now >= dayEndsAt(day) ? absent : missing]
   }
   const { checkinStatus, locationStatus, cardPunchingMethod } = clock
-  const place = locationStatus === 2 ? [outOfRange] : []
-  const isUsual = checkinStatus === 1 && cardPunchingMethod === 1
-  if (leave) return isUsual && !place.length ? [normal] : [onLeave, ...place]
+  const rangeStates = locationStatus === 2 ? [outOfRange] : []
+  const isPlainClock = checkinStatus === 1 && cardPunchingMethod === 1
+  if (leave) return isPlainClock && !rangeStates.length ? [normal] : [onLeave, ...rangeStates]
   const time = { 1: [], 2: [late], 3: [early] }[checkinStatus]
-  const states = clock.workflowId ? [...time, ...place] : [...place, ...time]
-  return states.length ? states : [isUsual ? normal : madeUp]
+  const states = clock.workflowId ? [...time, ...rangeStates] : [...rangeStates, ...time]
+  return states.length ? states : [isPlainClock ? normal : madeUp]
 }
 
 export const isMissing = (state?: AttendanceStatus) => state === absent || state === missing
 
-/** A day with its clock points and how it stands as a whole. A day of which nothing is known has no flags. */
 export function dayWithFlags(day: PersonalAttendanceRecordVo, now: number) {
   const details = day.checkinRecordVo?.checkinRecordDetailsVos ?? []
   const points = dayPoints(day).map(point => ({ ...point, states: pointStates(day, point, now) }))
@@ -89,11 +84,11 @@ export function dayWithFlags(day: PersonalAttendanceRecordVo, now: number) {
     ...day,
     points,
     isHired,
-    /** Its clock points count: it is a work day, or someone came on a rest day. */
+    /** Whether attendance counts on this day: on work days, and on days off with clock records. */
     isCounted: isHired && (day.shiftType === 1 || (day.shiftType === 2 && details.length > 0)),
     isBeLate: states.includes(late),
     isLeaveEarly: states.includes(early),
-    isAbsent: day.shiftType === 1 && isEmpty(day) && now >= dayEndsAt(day),
+    isAbsent: day.shiftType === 1 && isUnexcused(day) && now >= dayEndsAt(day),
     isLackCard: states.some(isMissing),
     isAbnormal:
       states.includes(outOfRange) && !day.businessTripRecordList.length && !day.outingRecordList.length,
@@ -102,9 +97,9 @@ export function dayWithFlags(day: PersonalAttendanceRecordVo, now: number) {
 }
 
 export type DayWithFlags = ReturnType<typeof dayWithFlags>
-export type StatedPoint = DayWithFlags['points'][number]
+export type PointWithStates = DayWithFlags['points'][number]
 
-/** The colour of the dot under a day of the calendar; nothing for days that have none. */
+/** Status of the whole day, for its dot in the calendar. Undefined without a dot. */
 export function dayStatus(day: DayWithFlags, now: number): AttendanceStatus | undefined {
   const isFree = day.shiftVo?.shiftType === 3
   if (!day.isCounted || !day.shiftId) return undefined
@@ -118,7 +113,7 @@ export function dayStatus(day: DayWithFlags, now: number): AttendanceStatus | un
   return day.isCardReplacement ? madeUp : normal
 }
 
-/** The days of a month ("YYYY-MM"). */
+/** `month` is "YYYY-MM". */
 export function getDaysInMonth(month: string) {
   const [year, number] = month.split('-').map(Number)
   return Array.from({ length: new Date(year, number, 0).getDate() }, (_, index) => ({
@@ -130,14 +125,14 @@ export function getDaysInMonth(month: string) {
 /** 0 is Sunday. */
 export const getFirstDayOfWeek = (month: string) => dateFormats(`${month}-01`).week
 
-/** Why a clock point can't be made up for; `made` is the number of cards of the month. */
+/** Returns why the user can't request the correction of a missed clock record. */
 export function makeupProblem(
   { reissueCardRuleId, quantityRequested, reissueCardTimeLimit = 0 }: Partial<CardRule>,
-  made: number,
+  requestedCount: number,
   time: string,
   now: number,
 ) {
   if (!reissueCardRuleId) return ''
-  if (quantityRequested !== undefined && made >= quantityRequested) return '补卡次数已超过'
+  if (quantityRequested !== undefined && requestedCount >= quantityRequested) return '补卡次数已超过'
   return now - toTimestamp(time) < reissueCardTimeLimit * 24 * hour ? '' : '补卡时间已超时'
 }

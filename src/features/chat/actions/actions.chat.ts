@@ -1,14 +1,13 @@
 import { TYPES } from '@/chat/client/types'
 import { hasWeChat } from '@/platform/wechat'
 import { selectionActions, type ChatExtension } from '../extensions'
-import { yunPanFile } from '../yunPan'
+import { chatFileOf } from '../chatFiles'
 import { pinMessage, pinNotice } from '../pins/pins'
 import { deleteMsg, isTooOldToRecall, revokeMsg } from './recall'
-import { startChoosing } from './selection'
+import { startSelecting } from './selection'
 import PinNotice from '../pins/PinNotice.vue'
 import { shareFileToWeChat } from './weChat'
 
-/** What people do with the messages of a chat. */
 export const chat: ChatExtension = {
   cards: { [pinNotice]: PinNotice },
   actions: [
@@ -17,7 +16,7 @@ export const chat: ChatExtension = {
       name: '多选',
       order: 2,
       shows: () => selectionActions.length > 0,
-      run: (_, chat) => startChoosing(chat),
+      run: (_, chat) => startSelecting(chat),
     },
     {
       key: 'revokeMsg',
@@ -30,7 +29,7 @@ export const chat: ChatExtension = {
       key: 'shareFileToWeChat',
       name: '微信',
       order: 5,
-      shows: message => hasWeChat && !!yunPanFile(message),
+      shows: message => hasWeChat && !!chatFileOf(message),
       run: shareFileToWeChat,
     },
     {
@@ -43,7 +42,7 @@ export const chat: ChatExtension = {
       key: 'toMsg',
       name: '置顶',
       order: 8,
-      // Notices about pins can't be pinned themselves.
+      // Notices about pinned messages can't be pinned themselves.
       shows: (message, { isGroup, isWritable }) =>
         isGroup &&
         isWritable &&

@@ -7,12 +7,12 @@ import { ask } from '@/components/dialogs/ask'
 import { useSignedIn } from '@/stores/signedIn'
 import type { ChatContext } from '../chatContext'
 
-/** It can't be recalled any more, whoever asks. */
+/** Whether the time limit for recalling a message, one day, has passed. */
 export const isTooOldToRecall = (message: ChatMessage) =>
   recallPermission(message, { user: message.from, now: chatNow() }) === 'late'
 
-/** Messages belong to their senders; a group's owner may act on all of them. Anybody else is told so. */
-function checkMsgOperator(message: ChatMessage, { isGroup, conversation }: ChatContext) {
+/** Whether the user sent the message or owns the group. Shows a toast if not. */
+function checkPermission(message: ChatMessage, { isGroup, conversation }: ChatContext) {
   const user = useSignedIn().user?.userCode
   const ownerID = conversation?.groupProfile?.ownerID
   if (recallPermission(message, { user, ownerID, now: chatNow() }) !== 'stranger') return true
@@ -20,13 +20,14 @@ function checkMsgOperator(message: ChatMessage, { isGroup, conversation }: ChatC
   return false
 }
 
-/** Takes a message back from everyone. The list learns it from the chat client. */
+/** Recalls a message for everyone. The chat client then updates the list. */
 export const revokeMsg = (message: ChatMessage, chat: ChatContext) =>
-  checkMsgOperator(message, chat) && removeMessage({ act: 'recall', message })
+  checkPermission(message, chat) && removeMessage({ act: 'recall', message })
 
-/** Removes a message from the user's own side of the chat, on all their phones. */
+/** Deletes a message for this user only, on all their devices. */
 export async function deleteMsg(message: ChatMessage, chat: ChatContext) {
-  if (!checkMsgOperator(message, chat)) return
-  const words = { yes: '删除', danger: true }
-  if (await ask('只从自己的聊天记录中删除，其他人仍能看到', words)) removeMessage({ act: 'delete', message })
+  if (!checkPermission(message, chat)) return
+  const dialogOptions = { yes: '删除', danger: true }
+  if (await ask('只从自己的聊天记录中删除，其他人仍能看到', dialogOptions))
+    removeMessage({ act: 'delete', message })
 }

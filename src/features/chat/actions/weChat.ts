@@ -6,11 +6,11 @@ import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { weChatFileLinks } from '@/components/files/weChatFileLinks'
 import { serverConfig } from '@/platform/settings'
 import { shareToWeChat } from '@/platform/wechat'
-import { yunPanFile } from '../yunPan'
+import { chatFileOf } from '../chatFiles'
 
-/** Lists the file of a message among the user's own: what is shared to WeChat is theirs. */
-export async function keepAsOwn(message: ChatMessage): Promise<CloudFile | undefined> {
-  const file = yunPanFile(message)
+/** Adds the file of a message to the user's own files in the cloud drive, from which it can be shared to WeChat. */
+export async function saveToOwnFiles(message: ChatMessage): Promise<CloudFile | undefined> {
+  const file = chatFileOf(message)
   if (!file) return
   const { fileName, fileSize, fileType } = file
   const filePath = new URL(file.filePath, serverConfig.webViewUrl).pathname
@@ -31,20 +31,19 @@ export async function keepAsOwn(message: ChatMessage): Promise<CloudFile | undef
 
 const pictures = ['png', 'jpg', 'bmp', 'gif', 'svg', 'webp']
 
-function pictureOf({ fileType, fileUrl }: CloudFile) {
+function thumbnailOf({ fileType, fileUrl }: CloudFile) {
   if (pictures.includes(fileType)) return fileUrl
   return fileType === 'mp4' ? imgConf.images.video_play : imgConf.images.file
 }
 
-/** Sends the file of a message into a chat of WeChat. */
 export async function shareFileToWeChat(message: ChatMessage) {
-  const file = await keepAsOwn(message)
+  const file = await saveToOwnFiles(message)
   if (!file) return
   try {
     await shareToWeChat({
       title: file.fileNickName ?? file.fileShowName,
       summary: file.fileShowName || '文件分享列表',
-      imageUrl: pictureOf(file),
+      imageUrl: thumbnailOf(file),
       ...weChatFileLinks(file.pkid, file.listType),
     })
     toast('分享成功')

@@ -7,7 +7,7 @@ import { useSignedIn } from '@/stores/signedIn'
 import { cards } from '../extensions'
 import { noticeNames, placeName } from '@/chat/noticeKinds'
 import { openMap } from './maps'
-import { showName } from './files'
+import { shortenFileName } from './fileNames'
 
 const device = vi.hoisted(() => ({ onPhone: false }))
 vi.mock('@/platform/system', async actual => ({
@@ -23,7 +23,6 @@ function cardOf(kind: string, info: object, message?: object) {
   return place
 }
 
-/** What a card says, line by line. */
 const textOf = (kind: string, info: object, message?: object) =>
   [...cardOf(kind, info, message).querySelectorAll('section > *')].map(line => line.textContent)
 
@@ -72,7 +71,7 @@ it.each([
     { amountUnit: 7, dailySales: 12, schedulePerUnit: '0.1%' },
     /当日销售业绩： .*能够超标/,
   ],
-])('%s with %j says "%s"', (kind, info, text) => {
+])('a "%s" card with %j shows "%s"', (kind, info, text) => {
   const lines = textOf(kind, info)
   if (typeof text === 'string') expect([lines[0], lines.join(' ')]).toContain(text)
   else expect(lines.join(' ')).toMatch(text)
@@ -85,17 +84,17 @@ it.each([
   [{ fileType: 'zip' }, ['查看', '下载']],
   [{ fileType: 'polder' }, ['查看']],
   [{ fileType: 'docx', filePath: '' }, []],
-])('a file with %j offers %j', (info, actions) => {
+])('a file with %j has the buttons %j', (info, actions) => {
   const buttons = cardOf('yunPan', { filePath: '/files/1', ...info }).querySelectorAll('button')
   expect([...buttons].map(button => button.textContent)).toEqual(actions)
 })
 
-it('cuts long names in their middle', () => {
-  expect(showName('一'.repeat(30))).toBe('一'.repeat(30))
-  expect(showName(`${'一'.repeat(26)}.docx`)).toBe(`${'一'.repeat(10)}···${'一'.repeat(3)}.docx`)
+it('shortens long names in the middle', () => {
+  expect(shortenFileName('一'.repeat(30))).toBe('一'.repeat(30))
+  expect(shortenFileName(`${'一'.repeat(26)}.docx`)).toBe(`${'一'.repeat(10)}···${'一'.repeat(3)}.docx`)
 })
 
-it('speaks to whoever is meant', () => {
+it('adapts the texts and buttons of cards to the reader', () => {
   useSignedIn().setBase({ user: { userId: '7', userCode: 'CG-7' } } as never)
   const late = { adReminderType: 1, userIds: '5,7', nickNames: '甲、乙', lateArrivalTime: 9 }
   expect(textOf('attendanceReminder', late)[1]).toMatch('您今天迟到了9分钟')
@@ -110,11 +109,11 @@ it('speaks to whoever is meant', () => {
   const visit = { createId: '5', peerPeopleId: '7' }
   const answers = (from: string) =>
     cardOf('customVisit', visit, { conversationType: 'C2C', from }).querySelectorAll('button').length
-  // Whoever passes an invitation on is not the one to answer.
+  // Only an invitation from the inviter has the two buttons, not a forwarded one.
   expect([answers('CG-5'), answers('CG-6')]).toEqual([2, 0])
 })
 
-it('opens places in the map app alone, and in a browser on a page', async () => {
+it('opens places in the map app, and in browsers on a page', async () => {
   const open = vi.spyOn(links, 'openLink').mockResolvedValue(true)
   const openPage = vi.spyOn(pages, 'openPage').mockResolvedValue(true)
   const place = 'amap://viewMap?poiname=iOS 大厦 ios&lat=1&lon=2'
@@ -128,7 +127,7 @@ it('opens places in the map app alone, and in a browser on a page', async () => 
 })
 
 it('has a card for each kind of notice', () => {
-  // Lines and bubbles of their own, and one that only earlier versions have sent.
+  // Kinds of notices without a card.
   const others = ['call', 'group_create', 'sentChatHistory', 'agencyJob']
   expect(
     noticeNames.filter(name => !cards[name] && !others.includes(name)),

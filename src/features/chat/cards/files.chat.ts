@@ -1,7 +1,7 @@
 import { openPage } from '@/app/navigation/pageStack'
 import { openOnline } from '@/components/files/openFile'
 import type { ChatExtension } from '../extensions'
-import { isFolder } from './files'
+import { isFolder } from './fileNames'
 import { accent, noticeCard } from './noticeCard'
 import DriveFileCard from './DriveFileCard.vue'
 
@@ -46,7 +46,7 @@ const editReminderCard = noticeCard<EditedFile>(info => ({
   footer: '文件协同提醒（请在网页端查看详情）',
 }))
 
-/** Files of the cloud drive, and those that several people edit. */
+/** Cards for files of the cloud drive, and for files that several people edit. */
 export const chat: ChatExtension = {
   cards: {
     yunPan: DriveFileCard,

@@ -2,34 +2,34 @@ import { h, isVNode, type FunctionalComponent, type VNodeChild } from 'vue'
 import type { ChatMessage } from '@/chat/client/types'
 import './notice.css'
 
-/** A text, or several in a row. A missing value leaves its place empty. */
+/** A text, or several side by side. Missing values are left out. */
 export type CardLine = VNodeChild
 
-/** What the common card shows, from top to bottom. */
+/** Content of a card, from top to bottom. */
 export interface CardContent {
   headline?: CardLine
-  /** The address of a picture. */
+  /** URL. */
   picture?: string
-  /** Each on a line of its own; one that is false, empty or missing takes no room. */
+  /** Shown below each other. Empty or missing lines take no space. */
   lines?: CardLine[]
-  /** What the receiver can answer. */
+  /** Buttons for the receiver, for example to accept or decline. */
   buttons?: { name: string; run: () => unknown }[]
   footer?: CardLine
-  /** A tap anywhere on the card, */
+  /** Called for taps on the card, except for its buttons. */
   tap?: () => unknown
-  /** or on its footer alone. */
+  /** Called for taps on the footer only. */
   tapFooter?: () => unknown
 }
 
-/** What every card gets. A history has no `message`. */
+/** `message` is missing outside conversations, for example in forwarded histories. */
 export interface CardProps<Info> {
   info: Info
   isMine?: boolean
   message?: ChatMessage<'TIMCustomElem'>
 }
 
-/** Most lines become a single text, which is drawn much faster than its pieces. */
-function content(line: CardLine) {
+/** Most lines become a single text, which is drawn much faster than several elements. */
+function renderLine(line: CardLine) {
   const pieces = ([line] as unknown[])
     .flat(20)
     .filter(piece => piece !== undefined && piece !== null && typeof piece !== 'boolean')
@@ -37,27 +37,27 @@ function content(line: CardLine) {
   return pieces.some(isVNode) ? pieces : pieces.join('')
 }
 
-const busy = new WeakSet<EventTarget>()
-/** Taps do nothing while the page of the first one opens, nor when they end a selection of text. */
+const busyElements = new WeakSet<EventTarget>()
+/** Ignores taps while an earlier one is being handled, and taps that end a text selection. */
 const onTap = (action: () => unknown) => async (event: Event) => {
   event.stopPropagation()
-  const place = event.currentTarget as HTMLElement
+  const element = event.currentTarget as HTMLElement
   const selection = getSelection()
-  if (busy.has(place) || (!selection?.isCollapsed && selection?.containsNode(place, true))) return
-  busy.add(place)
+  if (busyElements.has(element) || (!selection?.isCollapsed && selection?.containsNode(element, true))) return
+  busyElements.add(element)
   try {
     await action()
   } finally {
-    busy.delete(place)
+    busyElements.delete(element)
   }
 }
 
-/** Flings show hundreds of them: each is one component without others below. */
-function draw({ headline, picture, lines = [], buttons = [], footer, tap, tapFooter }: CardContent) {
+/** Fast scrolling draws hundreds of cards, so they are made of plain elements. */
+function renderCard({ headline, picture, lines = [], buttons = [], footer, tap, tapFooter }: CardContent) {
   const parts = [
-    headline && h('p', { class: 'notice-headline' }, content(headline)),
+    headline && h('p', { class: 'notice-headline' }, renderLine(headline)),
     picture && h('img', { class: 'notice-picture', src: picture, alt: '' }),
-    ...lines.map(line => line && h('div', content(line))),
+    ...lines.map(line => line && h('div', renderLine(line))),
     buttons.length > 0 &&
       h(
         'div',
@@ -65,8 +65,8 @@ function draw({ headline, picture, lines = [], buttons = [], footer, tap, tapFoo
         buttons.map(({ name, run }) => h('button', { onClick: onTap(run) }, name)),
       ),
     footer && tapFooter
-      ? h('button', { class: 'notice-footer', onClick: onTap(tapFooter) }, content(footer))
-      : footer && h('p', { class: 'notice-footer' }, content(footer)),
+      ? h('button', { class: 'notice-footer', onClick: onTap(tapFooter) }, renderLine(footer))
+      : footer && h('p', { class: 'notice-footer' }, renderLine(footer)),
   ]
   const act = tap && onTap(tap)
   const onKeydown = (event: KeyboardEvent) =>
@@ -75,20 +75,18 @@ function draw({ headline, picture, lines = [], buttons = [], footer, tap, tapFoo
   return h('section', { class: 'notice-card', ...action }, parts.filter(Boolean))
 }
 
-/** The card of a kind that needs nothing but texts, made from its record. */
+/** Creates a card component. `read` converts the notice's record to the card's content. */
 export const noticeCard =
   <Info>(read: (info: Info, card: CardProps<Info>) => CardContent): FunctionalComponent<CardProps<Info>> =>
   card =>
-    draw(read(card.info, card))
+    renderCard(read(card.info, card))
 
-const toned = (tone: string) => (text: CardLine) => h('b', { class: tone }, content(text))
-/** Set off from the rest of their line. */
-export const accent = toned('accent')
-export const danger = toned('danger')
-export const success = toned('success')
-/** A sum of money. */
-export const price = toned('accent large')
+const styledText = (tone: string) => (text: CardLine) => h('b', { class: tone }, renderLine(text))
+export const accent = styledText('accent')
+export const danger = styledText('danger')
+export const success = styledText('success')
+export const price = styledText('accent large')
 
-/** A part of a line with a tap of its own. */
+/** Part of a line that can be tapped. */
 export const link = (text: CardLine, tap: () => unknown) =>
-  h('button', { class: 'link', onClick: onTap(tap) }, content(text))
+  h('button', { class: 'link', onClick: onTap(tap) }, renderLine(text))

@@ -1,8 +1,8 @@
 import type { ChatExtension } from '../extensions'
 import { accent, noticeCard, price, type CardLine } from './noticeCard'
 
-interface Sheet {
-  /** 1 its content, 2 its scores, 3 the scores are there, 4 its content anew. */
+interface PerformanceSheet {
+  /** 1 and 4: review of the sheet's content, 2: review of its scores, 3: the scores are ready for review. */
   operationType?: number
   status?: number
   createName?: string
@@ -14,7 +14,7 @@ interface Sheet {
 const contentStates: Record<number, string> = { 1: '待你审核！', 2: '已通过，待你评分！', 3: '已驳回！' }
 const scoreStates: Record<number, string> = { 2: '已通过，待你查看！', 3: '已驳回，请重新评分！' }
 
-function sheetText({ operationType, status = 0 }: Sheet) {
+function sheetText({ operationType, status = 0 }: PerformanceSheet) {
   switch (operationType) {
     case 1:
       return ` 绩效单内容审核${contentStates[status] ?? '待你重新审核！'}`
@@ -27,7 +27,7 @@ function sheetText({ operationType, status = 0 }: Sheet) {
   }
 }
 
-const sheetCard = noticeCard<Sheet>(info => {
+const sheetCard = noticeCard<PerformanceSheet>(info => {
   const text = sheetText(info)
   return {
     lines: [
@@ -38,7 +38,7 @@ const sheetCard = noticeCard<Sheet>(info => {
   }
 })
 
-interface Talk {
+interface PerformanceTalk {
   replayTime?: string
   oldReplayTime?: string
   interviewTime?: string
@@ -48,16 +48,16 @@ interface Talk {
   status?: number
 }
 
-/** When a talk takes place, and when it was meant to if that has changed. */
-const talkTime = (name: string, time?: string, former?: string): CardLine[] =>
-  former
-    ? [`${name}时间已更改 !`, [`原${name}时间：`, former], [`更改${name}时间：`, time]]
+/** The time of a talk, and the previous one if it has changed. */
+const talkTimeLines = (name: string, time?: string, previousTime?: string): CardLine[] =>
+  previousTime
+    ? [`${name}时间已更改 !`, [`原${name}时间：`, previousTime], [`更改${name}时间：`, time]]
     : [[`${name}时间：`, time]]
 
-const reviewCard = noticeCard<Talk>(({ replayTime, pbmCycle, remarks, status }) => ({
+const reviewCard = noticeCard<PerformanceTalk>(({ replayTime, pbmCycle, remarks, status }) => ({
   headline: '绩效复盘预约通知',
   lines: [
-    ...talkTime('复盘', replayTime),
+    ...talkTimeLines('复盘', replayTime),
     ['复盘周期：', pbmCycle],
     ['备注：', remarks],
     { 1: '待确认，请登录网页端确认', 2: '已确认复盘' }[status ?? 0],
@@ -65,20 +65,22 @@ const reviewCard = noticeCard<Talk>(({ replayTime, pbmCycle, remarks, status }) 
   footer: '绩效复盘',
 }))
 
-const reviewAnswerCard = noticeCard<Talk>(({ replayTime, oldReplayTime, pbmCycle, remarks, status }) => ({
-  headline: `绩效复盘已${status === 2 ? '确认' : '取消'}！`,
-  lines: [
-    ...talkTime('复盘', replayTime, status === 2 ? oldReplayTime : undefined),
-    ['绩效周期：', pbmCycle],
-    ['备注：', remarks],
-  ],
-  footer: '绩效复盘',
-}))
+const reviewAnswerCard = noticeCard<PerformanceTalk>(
+  ({ replayTime, oldReplayTime, pbmCycle, remarks, status }) => ({
+    headline: `绩效复盘已${status === 2 ? '确认' : '取消'}！`,
+    lines: [
+      ...talkTimeLines('复盘', replayTime, status === 2 ? oldReplayTime : undefined),
+      ['绩效周期：', pbmCycle],
+      ['备注：', remarks],
+    ],
+    footer: '绩效复盘',
+  }),
+)
 
-const interviewCard = noticeCard<Talk>(({ interviewTime, pbmCycle, remarks, status }) => ({
+const interviewCard = noticeCard<PerformanceTalk>(({ interviewTime, pbmCycle, remarks, status }) => ({
   headline: '绩效面谈预约通知',
   lines: [
-    ...talkTime('面谈', interviewTime),
+    ...talkTimeLines('面谈', interviewTime),
     ['绩效周期：', pbmCycle],
     ['备注：', remarks],
     { 1: '待确认，请登录网页端确认', 2: '已确认面谈' }[status ?? 0],
@@ -86,15 +88,17 @@ const interviewCard = noticeCard<Talk>(({ interviewTime, pbmCycle, remarks, stat
   footer: '绩效面谈',
 }))
 
-const interviewAnswerCard = noticeCard<Talk>(({ interviewTime, oldInterviewTime, pbmCycle, remarks }) => ({
-  headline: '绩效面谈已确认！',
-  lines: [
-    ...talkTime('面谈', interviewTime, oldInterviewTime),
-    ['绩效周期：', pbmCycle],
-    ['备注：', remarks],
-  ],
-  footer: '绩效面谈',
-}))
+const interviewAnswerCard = noticeCard<PerformanceTalk>(
+  ({ interviewTime, oldInterviewTime, pbmCycle, remarks }) => ({
+    headline: '绩效面谈已确认！',
+    lines: [
+      ...talkTimeLines('面谈', interviewTime, oldInterviewTime),
+      ['绩效周期：', pbmCycle],
+      ['备注：', remarks],
+    ],
+    footer: '绩效面谈',
+  }),
+)
 
 const participantCard = noticeCard<{ createBy?: string; userName?: string; type?: number; time?: string }>(
   ({ createBy, userName, type, time }) => ({
@@ -113,7 +117,7 @@ const offerCard = noticeCard<{ senderName?: string; sampleName?: string; offer?:
   }),
 )
 
-/** Performance, and quotations of samples. */
+/** Cards for performance reviews and quotations of samples. */
 export const chat: ChatExtension = {
   cards: {
     pbmApprove: sheetCard,

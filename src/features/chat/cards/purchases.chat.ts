@@ -11,7 +11,7 @@ interface Order {
   noNumber?: number
   totalPrice?: number
   shippingMethod?: number
-  /** 1 sends the goods back. */
+  /** 1: the goods are returned. */
   method?: number
   productName?: string
   remarks?: string
@@ -28,8 +28,7 @@ const transportationTypeList = [
   { value: 5, label: '货拉拉' },
 ]
 
-/** What has to be said at each step of an order. */
-function step(info: Order): Pick<CardContent, 'headline' | 'lines' | 'footer'> {
+function orderStepContent(info: Order): Pick<CardContent, 'headline' | 'lines' | 'footer'> {
   const name = ['订单名称：', info.orderName]
   const numbered = [name, ['订单编号：', info.newOrderInfoId]]
   const products = [...numbered, ['出货产品：', info.productName]]
@@ -81,9 +80,11 @@ function step(info: Order): Pick<CardContent, 'headline' | 'lines' | 'footer'> {
   return { footer: ' ' }
 }
 
-const orderCard = noticeCard<Order>(info => ({ ...step(info), tapFooter: () => toast('请在网页端查看！') }))
+const orderCard = noticeCard<Order>(info => ({
+  ...orderStepContent(info),
+  tapFooter: () => toast('请在网页端查看！'),
+}))
 
-/** Purchase orders on their way. */
 export const chat: ChatExtension = {
   cards: { orderReview: orderCard },
 }

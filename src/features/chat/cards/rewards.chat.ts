@@ -7,9 +7,9 @@ interface Report {
   status?: number
   senderName?: string
   title?: string
-  /** 1 is a reward. */
+  /** 1: reward, otherwise punishment. */
   dataType?: number | string
-  /** 1 is a person. */
+  /** 1: person, otherwise department. */
   objectType?: number | string
   receiverUserName?: string
   receiverDeptName?: string
@@ -49,7 +49,7 @@ const reportCard = noticeCard<Report>((info, { message }) => {
 
 interface Reminder {
   info?: string
-  /** 1 is about a work order. */
+  /** 1: about a work order, otherwise about a target. */
   remindType?: number | string
   newsType?: number
 }
@@ -71,7 +71,6 @@ const reminderCard = noticeCard<Reminder>(({ info, remindType, newsType }) => ({
   footer: '系统自动提醒',
 }))
 
-/** Rewards and punishments. */
 export const chat: ChatExtension = {
   cards: { rulesAndregulations: reportCard, rewards_punishment_remind: reminderCard },
 }

@@ -38,7 +38,7 @@ const parcelCard = noticeCard<Parcel>(info => {
 interface Question {
   question?: string
   answer?: string
-  /** Addresses, as a list or joined by ",". */
+  /** URLs, as a list or joined by ",". */
   picture?: string | string[]
   video?: string
 }
@@ -79,7 +79,6 @@ const registrationCard = noticeCard<Registration>(({ nickName, company, createTi
   footer: '注册自动提醒',
 }))
 
-/** Places, parcels, questions and new companies. */
 export const chat: ChatExtension = {
   cards: {
     textLink: PlaceCard,

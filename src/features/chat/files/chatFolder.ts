@@ -7,32 +7,32 @@ import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
 import { onChat } from '@/chat/currentClient'
 import { serverConfig } from '@/platform/settings'
 import { localGet, localSave } from '@/platform/storage'
-import { yunPanFile } from '../yunPan'
+import { chatFileOf } from '../chatFiles'
 
-/** How the drive knows a chat: its folder is made when it is first needed. */
+/** Fields by which the drive identifies a chat's folder. It is created when first needed. */
 export const folderFields = ({ to, isGroup }: { to: string; isGroup: boolean }) => ({
   listType: 4,
   cooperateType: isGroup ? 2 : 1,
   cooperateAuther: to,
 })
 
-/** Messages whose files are still to be listed. They wait on the phone, also when the app ends. */
-const key = 'filesToList'
-const waiting = () => localGet<ChatMessage[]>(key) ?? []
+/** Messages whose files are not in the chat's folder yet. Stored, to continue after a restart of the app. */
+const storageKey = 'filesToList'
+const getUnregistered = () => localGet<ChatMessage[]>(storageKey) ?? []
 
 /**
- * Lists a sent file in the folder of its chat and writes its place there into the message: by that, everyone
- * in the chat can edit it online. Pictures have no place, nor has what lies elsewhere.
+ * Adds a sent file to the folder of its chat, and its new id to the message. By this id, everyone in the chat can
+ * edit the file online. Skips pictures and files that are stored elsewhere.
  */
-async function register(message: ChatMessage) {
-  const file = yunPanFile(message)
+async function addToChatFolder(message: ChatMessage) {
+  const file = chatFileOf(message)
   if (!file || file.fileId || isPictureName(file.filePath)) return
   const { pathname: filePath } = new URL(file.filePath, serverConfig.webViewUrl)
   if (!/^\/(files|folders)\//.test(filePath)) return
   const { fileName, fileType, fileSize } = file
   const { ID, to, conversationType } = message
-  const others = () => waiting().filter(other => other.ID !== ID)
-  localSave(key, [...others(), message])
+  const otherUnregistered = () => getUnregistered().filter(other => other.ID !== ID)
+  localSave(storageKey, [...otherUnregistered(), message])
   try {
     const listing = {
       ...folderFields({ to, isGroup: conversationType === TYPES.GROUP }),
@@ -49,15 +49,15 @@ async function register(message: ChatMessage) {
     const { pkid: fileId, filePath: sourceFile } = answer.data
     await changeData(message, { fileId, sourceFile })
   } finally {
-    localSave(key, others())
+    localSave(storageKey, otherUnregistered())
   }
 }
 
 export const registerFile = (message: ChatMessage) =>
-  void register(message).catch(error => console.error('file of a chat', error))
+  void addToChatFolder(message).catch(error => console.error('file of a chat', error))
 
-/** Also what is sent again after a refusal, from any page. */
+/** Adds the file of each sent message to the folder of its chat, whichever page has sent the message. */
 export function registerSentFiles() {
-  waiting().forEach(registerFile)
+  getUnregistered().forEach(registerFile)
   effectScope(true).run(() => onChat(EVENT.MESSAGE_SENT, ({ data }) => data.forEach(registerFile)))
 }

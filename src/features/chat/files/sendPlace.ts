@@ -23,7 +23,7 @@ const placePayload = (place: NamedPlace, to: string): CustomMessagePayload => ({
   }),
 })
 
-/** Lets the user choose a place near the phone and sends it. The others see it in the map app. */
+/** Lets the user choose a place nearby and sends it. Receivers can open it in the map app. */
 export async function sendPosition(input: InputContext) {
   if (!(await chooseOption(['发送位置']))) return
   void showLoading('定位中')
@@ -36,7 +36,7 @@ export async function sendPosition(input: InputContext) {
   const { latitude, longitude } = position
   const place = await choosePlace({ latitude, longitude })
   if (!place) return
-  await input.deliver((client, receiver) =>
+  await input.sendMessage((client, receiver) =>
     client.createCustomMessage({
       ...receiver,
       payload: placePayload(place, receiver.to),

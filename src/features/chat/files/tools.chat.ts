@@ -23,8 +23,8 @@ registerSentFiles()
 
 const permissions: Record<MediaSource, PermissionKey> = { camera: 'CAMERA', album: 'STORAGE' }
 
-/** Chooses files once that is allowed, and sends them. */
-const sending = (source: MediaSource, choose: (source: MediaSource) => Promise<File[]>) =>
+/** Lets the user choose files once the permission is granted, and sends them. */
+const chooseAndSend = (source: MediaSource, choose: (source: MediaSource) => Promise<File[]>) =>
   function run(input: InputContext) {
     const key = permissions[source]
     withPermission(key, () =>
@@ -36,11 +36,11 @@ const sending = (source: MediaSource, choose: (source: MediaSource) => Promise<F
   }
 
 const sendImageMessage = (source: MediaSource) =>
-  sending(source, source => choosePictures({ sources: [source], count: 9 }))
+  chooseAndSend(source, source => choosePictures({ sources: [source], count: 9 }))
 const sendVideoMessage = (source: MediaSource) =>
-  sending(source, async source => [await chooseVideo({ source })].filter(video => !!video))
+  chooseAndSend(source, async source => [await chooseVideo({ source })].filter(video => !!video))
 
-/** Opens the mini program, from where documents of WeChat go into this chat. */
+/** Opens the mini program, from which users send WeChat documents to this chat. */
 function openWeChat({ chat: { to, type } }: InputContext) {
   void cacheId({ getToAccount: to, conversationType: type })
   const query = `computed=${encodeURIComponent(to)}&prop=${encodeURIComponent(type)}`
@@ -58,11 +58,11 @@ const tools: Omit<InputTool, 'order'>[] = [
   {
     name: '文件',
     icon: FileIcon,
-    run: sending('album', async () => limitFiles(await chooseFiles({ count: Infinity }), 9)),
+    run: chooseAndSend('album', async () => limitFiles(await chooseFiles({ count: Infinity }), 9)),
   },
 ]
 
-/** What people send beside texts. The orders leave room for what others add between. */
+/** Tools for sending files and places. Their `order` has gaps for the tools of other features. */
 export const chat: ChatExtension = {
   tools: tools.map((tool, index) => ({ ...tool, order: 10 * (index + 1) })),
 }

@@ -5,38 +5,37 @@ import { getForUser, saveForUser } from '@/stores/userStorage'
 import { useSignedIn } from '@/stores/signedIn'
 import { pinia } from '@/stores/pinia'
 
-/** A message that is answered, and who wrote it. */
+/** The message to which the user replies, with the name of its sender. */
 export type Quote = MessageElement & { id: string; name: string }
 
-/** Stands in the text as "@" and `text`. */
+/** A mention in a text: "@" and `text`. */
 export interface Mention {
   text: string
   ids: string[]
 }
 
-/** A text and what goes with it. */
-export interface Written {
+export interface ComposedText {
   text: string
   quote?: Quote
   mentions?: Mention[]
 }
 
-/** A text on its way, with the message made of it. */
-export interface Entry extends Written {
+/** A text that is being sent or has failed, with its message. */
+export interface OutgoingText extends ComposedText {
   message?: ChatMessage
 }
 
-/** What stands in a chat's input: refused texts first, each on lines of its own, then what was typed since. */
-export interface Draft extends Written {
-  refused: Entry[]
+/** Content of a chat's input: texts that could not be sent, each on its own lines, then newly typed text. */
+export interface Draft extends ComposedText {
+  refused: OutgoingText[]
 }
 
-const joined = (refused: Entry[], typed: string) =>
+const joinTexts = (refused: OutgoingText[], typed: string) =>
   [...refused.map(({ text }) => text), ...(typed ? [typed] : [])].join('\n')
 
-/** Refused texts that still stand unchanged, and all that follows them. */
-export function partsOf({ text, refused, quote, mentions }: Draft) {
-  const unchanged: Entry[] = []
+/** Splits a draft into the failed texts that the user has not changed, and the text after them. */
+export function splitDraft({ text, refused, quote, mentions }: Draft) {
+  const unchanged: OutgoingText[] = []
   let typed = text
   for (const entry of refused) {
     if (typed !== entry.text && !typed.startsWith(`${entry.text}\n`)) break
@@ -44,94 +43,94 @@ export function partsOf({ text, refused, quote, mentions }: Draft) {
     typed = typed.slice(entry.text.length + 1)
   }
   const isAnswered = unchanged.some(entry => entry.quote && entry.quote.id === quote?.id)
-  const rest: Written = { text: typed, quote: isAnswered ? undefined : quote, mentions }
+  const rest: ComposedText = { text: typed, quote: isAnswered ? undefined : quote, mentions }
   return { unchanged, typed: rest }
 }
 
-/** A refused text comes back in front of what was typed meanwhile, with its quote and mentions. */
-export function withRefused(draft: Draft, entry: Entry): Draft {
-  const { unchanged, typed } = partsOf(draft)
+/** Puts a failed text back in front of newly typed text, with its quote and mentions. */
+export function withRefused(draft: Draft, entry: OutgoingText): Draft {
+  const { unchanged, typed } = splitDraft(draft)
   const refused = [...unchanged, entry]
   return {
-    text: joined(refused, typed.text),
+    text: joinTexts(refused, typed.text),
     refused,
     quote: draft.quote ?? entry.quote,
     mentions: [...(entry.mentions ?? []), ...(draft.mentions ?? [])],
   }
 }
 
-/** The service has the message after all: its text leaves the input. */
+/** Removes a failed text from the draft if its message has arrived after all. */
 export function withoutAccepted(draft: Draft, ID: string): Draft {
-  const { unchanged, typed } = partsOf(draft)
+  const { unchanged, typed } = splitDraft(draft)
   const refused = unchanged.filter(({ message }) => message?.ID !== ID)
   return refused.length === unchanged.length
     ? draft
-    : { ...draft, text: joined(refused, typed.text), refused, quote: typed.quote }
+    : { ...draft, text: joinTexts(refused, typed.text), refused, quote: typed.quote }
 }
 
-const key = 'drafts'
-const nothing = (): Draft => ({ text: '', refused: [] })
+const storageKey = 'drafts'
+const emptyDraft = (): Draft => ({ text: '', refused: [] })
 
 interface Drafts {
-  /** By conversation, as all here. */
+  /** By conversation id. */
   drafts: Record<string, Draft>
-  /** Texts on their way. */
-  sending: Record<string, Entry[]>
+  /** Texts that are being sent, by conversation id. */
+  sending: Record<string, OutgoingText[]>
 }
 
-/** What the phone has kept. Texts that were on their way when the app ended stand in the input again. */
-function readDrafts(): Drafts {
-  const { drafts = {}, sending = {} } = getForUser<Partial<Drafts>>(key) ?? {}
+/** Loads the stored drafts. Texts that were being sent when the app ended are put back into the input. */
+function loadDrafts(): Drafts {
+  const { drafts = {}, sending = {} } = getForUser<Partial<Drafts>>(storageKey) ?? {}
   for (const [id, entries] of Object.entries(sending))
-    drafts[id] = entries.reduce(withRefused, drafts[id] ?? nothing())
+    drafts[id] = entries.reduce(withRefused, drafts[id] ?? emptyDraft())
   return { drafts, sending: {} }
 }
 
 const draftStore = defineStore('drafts', {
-  state: readDrafts,
+  state: loadDrafts,
   actions: {
     getDraft(conversationID: string): Draft {
-      return this.drafts[conversationID] ?? nothing()
+      return this.drafts[conversationID] ?? emptyDraft()
     },
     setDraft(conversationID: string, draft: Draft) {
       if (draft.text || draft.quote) this.drafts[conversationID] = draft
       else delete this.drafts[conversationID]
       this.save()
     },
-    /** The text leaves. Told again once its message is made. */
-    setSending(conversationID: string, entry: Entry) {
+    /** Stores a text that is being sent. Called again once its message is created. */
+    setSending(conversationID: string, entry: OutgoingText) {
       const others = (this.sending[conversationID] ?? []).filter(other => toRaw(other) !== toRaw(entry))
       this.sending[conversationID] = [...others, entry]
       this.save()
     },
-    /** It was accepted, or is back in the input. */
-    settle(conversationID: string, entry: Entry) {
+    /** Called when the text was accepted, or is back in the input. */
+    removeSending(conversationID: string, entry: OutgoingText) {
       const sending = this.sending[conversationID]
-      // After a sign-out nothing is written any more.
+      // A sign-out has removed the drafts.
       if (!sending) return
       this.sending[conversationID] = sending.filter(other => toRaw(other) !== toRaw(entry))
       if (!this.sending[conversationID].length) delete this.sending[conversationID]
       this.save()
     },
     save() {
-      saveForUser(key, { drafts: this.drafts, sending: this.sending })
+      saveForUser(storageKey, { drafts: this.drafts, sending: this.sending })
     },
-    /** All that stands in the input becomes the answer. */
+    /** Sets the message to which the whole text in the input replies, including failed texts. */
     setQuote(conversationID: string, quote?: Quote) {
       this.setDraft(conversationID, { ...this.getDraft(conversationID), quote, refused: [] })
     },
   },
 })
 
-let followed = false
+let isWatchingUser = false
 
-/** What is being written in each conversation. It outlives the chat's page and the app, until the user signs out. */
+/** The drafts of all conversations. They are stored until the user signs out. */
 export function useChatDrafts() {
   const store = draftStore(pinia)
-  if (!followed) {
-    followed = true
+  if (!isWatchingUser) {
+    isWatchingUser = true
     const userCode = () => useSignedIn().user?.userCode
-    effectScope(true).run(() => watch(userCode, () => Object.assign(store, readDrafts()), { flush: 'sync' }))
+    effectScope(true).run(() => watch(userCode, () => Object.assign(store, loadDrafts()), { flush: 'sync' }))
   }
   return store
 }

@@ -4,13 +4,12 @@ import type { Recording } from '@/platform/recorder'
 import type { ChatContext } from '../chatContext'
 import type { Mention, Quote } from './chatDrafts'
 
-/** Where a message goes. */
 export interface Receiver {
   to: string
   conversationType: ConversationType
 }
 
-/** An entry of the panel under the message input. What it makes goes out through `input.deliver`. */
+/** An entry of the panel below the input. */
 export interface InputTool {
   name: string
   icon: Component
@@ -19,35 +18,32 @@ export interface InputTool {
   run: (input: InputContext) => unknown
 }
 
-/** The message input of one chat page, as its tools see it. */
+/** The message input of a chat page. */
 export interface InputContext {
   readonly chat: ChatContext
   text: string
   quote?: Quote
   mentions: Mention[]
-  /** Set to a place in the text, it brings the cursor there, and the keyboard. */
-  inputCursor?: number
-  /** What the panel under the bar offers here. */
+  /** Setting this to an index in the text moves the cursor there and opens the keyboard. */
+  cursorToSet?: number
   readonly tools: readonly InputTool[]
-  /** Sends what was written. What was refused before and stands unchanged goes again as the message it was. */
+  /** Sends the text. Failed texts that the user has not changed are resent as the same messages. */
   send: () => void
   sendVoice: (recording: Recording) => Promise<ChatMessage | undefined>
   /**
-   * Sends what a tool makes, and gives the message once the service has it. The user is told of a refusal,
-   * unless someone else has signed in meanwhile. Then the message waits in the list for another try, or is
-   * taken back by who can.
+   * Sends a message and returns it once the service has accepted it. If that fails, the user sees a toast and
+   * `onRefused` is called, unless somebody else has signed in. Without `onRefused`, the message stays in the list for
+   * a retry.
    */
-  deliver: (
+  sendMessage: (
     make: (client: ChatClient, receiver: Receiver) => ChatMessage,
-    takeBack?: () => void,
+    onRefused?: () => void,
   ) => Promise<ChatMessage | undefined>
-  /** Takes the last character away, as the keyboard would. */
-  erase: () => void
+  deleteLastCharacter: () => void
 }
 
 export const inputContextKey: InjectionKey<InputContext> = Symbol('input')
 
-/** The input that the calling component stands in. */
 export function useInputContext() {
   const input = inject(inputContextKey)
   if (!input) throw new Error('This belongs into the message input')

@@ -5,20 +5,19 @@ import type { ChatClient, ChatMessage } from '@/chat/client/types'
 import type { Recording } from '@/platform/recorder'
 import { useSignedIn } from '@/stores/signedIn'
 import { messageBuilders, tools } from '../extensions'
-import { returning } from '../messages/outgoing'
+import { refusalTargets } from '../messages/outgoing'
 import type { ChatContext } from '../chatContext'
 import {
-  partsOf,
+  splitDraft,
   useChatDrafts,
   withoutAccepted,
   withRefused,
-  type Entry,
+  type OutgoingText,
   type Mention,
-  type Written,
+  type ComposedText,
 } from './chatDrafts'
 import { inputContextKey, type InputContext, type Receiver } from './inputContext'
 
-/** The message input of a chat page: what is written there, and how it goes out. */
 export function provideInputContext(chat: ChatContext) {
   const { id, to, type } = chat
   const receiver: Receiver = { to, conversationType: type }
@@ -34,84 +33,83 @@ export function provideInputContext(chat: ChatContext) {
     set: (list: Mention[]) => drafts.setDraft(id, { ...drafts.getDraft(id), mentions: list }),
   })
 
-  async function deliver(
+  async function sendMessage(
     make: (client: ChatClient, receiver: Receiver) => ChatMessage,
-    takeBack?: () => void,
+    onRefused?: () => void,
   ): Promise<ChatMessage | undefined> {
     const user = useSignedIn().user?.userCode
     try {
       const message = make(await chatClient(), receiver)
-      if (takeBack) returning.set(message.ID, 'input')
+      if (onRefused) refusalTargets.set(message.ID, 'input')
       return (await sendToChat(message)).data.message
     } catch (failure) {
       if (useSignedIn().user?.userCode !== user) return
       showSendFailure(failure)
-      takeBack?.()
+      onRefused?.()
     }
   }
 
-  function messageOf(written: Written, client: ChatClient): ChatMessage {
-    for (const form of messageBuilders) {
-      const message = form.make(written, client, receiver)
+  function buildMessage(composed: ComposedText, client: ChatClient): ChatMessage {
+    for (const builder of messageBuilders) {
+      const message = builder.build(composed, client, receiver)
       if (message) return message
     }
-    return client.createTextMessage({ ...receiver, payload: { text: written.text } })
+    return client.createTextMessage({ ...receiver, payload: { text: composed.text } })
   }
 
-  async function deliverText(entry: Entry) {
+  async function sendText(entry: OutgoingText) {
     drafts.setSending(id, entry)
-    const message = await deliver(
+    const message = await sendMessage(
       client => {
-        entry.message ??= messageOf(entry, client)
+        entry.message ??= buildMessage(entry, client)
         drafts.setSending(id, entry)
         return entry.message
       },
       () => drafts.setDraft(id, withRefused(drafts.getDraft(id), entry)),
     )
-    drafts.settle(id, entry)
-    if (message) for (const form of messageBuilders) form.sent?.(message, chat)
+    drafts.removeSending(id, entry)
+    if (message) for (const builder of messageBuilders) builder.onSent?.(message, chat)
   }
 
   function send() {
-    const { unchanged, typed } = partsOf(drafts.getDraft(id))
+    const { unchanged, typed } = splitDraft(drafts.getDraft(id))
     drafts.setDraft(id, { text: '', refused: [] })
-    for (const entry of unchanged) void deliverText(entry)
-    if (typed.text) void deliverText(markRaw(typed))
+    for (const entry of unchanged) void sendText(entry)
+    if (typed.text) void sendText(markRaw(typed))
   }
 
   const sendVoice = (file: Recording) =>
-    deliver((client, receiver) => client.createAudioMessage({ ...receiver, payload: { file } }))
+    sendMessage((client, receiver) => client.createAudioMessage({ ...receiver, payload: { file } }))
 
-  function erase() {
+  function deleteLastCharacter() {
     const last = [...new Intl.Segmenter().segment(text.value)].at(-1)
     text.value = text.value.slice(0, last?.index)
   }
 
-  /** The service may have a refused text all the same: its answer was lost, or the app has ended before it came. */
-  function leaveAccepted(held: ChatMessage[]) {
+  function removeAccepted(loaded: ChatMessage[]) {
     for (const { message } of drafts.getDraft(id).refused) {
-      const accepted = held.find(({ ID }) => ID === message?.ID)
+      const accepted = loaded.find(({ ID }) => ID === message?.ID)
       if (!accepted) continue
       const draft = drafts.getDraft(id)
-      const left = withoutAccepted(draft, accepted.ID)
-      if (left === draft) continue
-      drafts.setDraft(id, left)
+      const remaining = withoutAccepted(draft, accepted.ID)
+      if (remaining === draft) continue
+      drafts.setDraft(id, remaining)
       syncIMInfo(accepted)
     }
   }
-  watch(() => chat.messages.held, leaveAccepted, { immediate: true })
+  watch(() => chat.messages.loaded, removeAccepted, { immediate: true })
 
   const input: InputContext = reactive({
     chat,
     text,
     quote,
     mentions,
-    inputCursor: undefined,
+    cursorToSet: undefined,
     tools: markRaw(tools.filter(({ shows }) => shows?.(chat) ?? true)),
     send,
     sendVoice,
-    deliver,
-    erase,
+    sendMessage,
+    deleteLastCharacter,
   })
   provide(inputContextKey, input)
   return input

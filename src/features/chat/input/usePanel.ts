@@ -2,52 +2,52 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 import { onBack, usePage } from '@/app/navigation/pageStack'
 import { keyboard } from '@/platform/keyboard'
 
-/** How long the keyboard may take to come. With a real one none does. */
-const patience = 500
+/** How long the panel waits for the keyboard to open, in ms. With a physical keyboard, none opens. */
+const keyboardTimeout = 500
 
-/** What lies under the bar, in the keyboard's place: when one follows the other, nothing else moves. */
+/** The panel below the input. It is as high as the keyboard, so nothing moves when one replaces the other. */
 export function usePanel() {
   const panel = ref<'emoji' | 'tools'>()
-  /** What the keyboard leaves of its place. Until one was seen, the panel has a height of its own. */
+  /** Height of the panel: that of the open keyboard, less the part that the keyboard takes right now. */
   const height = computed(() =>
     keyboard.lastHeight ? `${keyboard.lastHeight - keyboard.currentHeight}px` : undefined,
   )
-  let leaving = 0
+  let closeTimer = 0
 
   function open(name: 'emoji' | 'tools') {
-    stay()
+    cancelClosing()
     panel.value = name
   }
-  function stay() {
-    clearTimeout(leaving)
-    leaving = 0
+  function cancelClosing() {
+    clearTimeout(closeTimer)
+    closeTimer = 0
   }
   function close() {
-    stay()
+    cancelClosing()
     panel.value = undefined
   }
 
-  /** The keyboard is on its way. The panel goes when it stands. */
-  function giveWay() {
-    stay()
-    if (panel.value && keyboard.lastHeight) leaving = window.setTimeout(close, patience)
+  /** Closes the panel as soon as the keyboard is open. */
+  function closeForKeyboard() {
+    cancelClosing()
+    if (panel.value && keyboard.lastHeight) closeTimer = window.setTimeout(close, keyboardTimeout)
     else close()
   }
   watch(
     () => keyboard.currentHeight,
-    taken => leaving && taken >= keyboard.lastHeight && close(),
+    taken => closeTimer && taken >= keyboard.lastHeight && close(),
   )
 
   const element = usePage()?.element
-  const tap = ({ target }: Event) => {
+  const closeOnTap = ({ target }: Event) => {
     if ((target as Element).closest('main')) close()
   }
   watch(
     () => panel.value && element?.value,
     (page, _, onCleanup) => {
       if (!page) return
-      page.addEventListener('click', tap)
-      onCleanup(() => page.removeEventListener('click', tap))
+      page.addEventListener('click', closeOnTap)
+      onCleanup(() => page.removeEventListener('click', closeOnTap))
     },
   )
   onBack(() => {
@@ -55,7 +55,7 @@ export function usePanel() {
     close()
     return wasOpen
   })
-  onScopeDispose(stay)
+  onScopeDispose(cancelClosing)
 
-  return { panel, height, open, close, giveWay }
+  return { panel, height, open, close, closeForKeyboard }
 }

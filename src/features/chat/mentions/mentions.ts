@@ -3,40 +3,40 @@ import { nameInGroup } from '@/chat/memberNames'
 import type { Mention } from '../input/chatDrafts'
 
 /**
- * Removes a mention as a whole once the character after it was deleted. Gives the new text, the mentions left
- * and the place for the cursor; nothing when something else has changed.
+ * Removes a whole mention when the character after it was deleted. Returns the new text, the other mentions and the
+ * cursor position, or nothing if something else has changed.
  */
-export function withoutMention(text: string, former: string, mentions: Mention[]) {
-  let end = 0
-  while (end < former.length && former[end] === text[end]) end++
-  const start = former.slice(0, end).lastIndexOf('@')
-  if (start < 0 || end === former.length) return
-  const mention = mentions.find(each => former.slice(start, end) === `@${each.text}`)
+export function removeDeletedMention(text: string, previousText: string, mentions: Mention[]) {
+  let changeIndex = 0
+  while (changeIndex < previousText.length && previousText[changeIndex] === text[changeIndex]) changeIndex++
+  const start = previousText.slice(0, changeIndex).lastIndexOf('@')
+  if (start < 0 || changeIndex === previousText.length) return
+  const mention = mentions.find(each => previousText.slice(start, changeIndex) === `@${each.text}`)
   if (!mention) return
   return {
-    text: text.slice(0, start) + text.slice(end),
+    text: text.slice(0, start) + text.slice(changeIndex),
     mentions: mentions.filter(each => each !== mention),
     cursor: start,
   }
 }
 
-/** The mentions whose names still stand in the text, each in a place of its own: "@张三" is not "@张". */
-export function standingMentions(text: string, mentions: Mention[]) {
+/** The mentions whose names are still in the text, each at a place of its own: "@张三" doesn't count as "@张". */
+export function remainingMentions(text: string, mentions: Mention[]) {
   let rest = text
-  const standing = new Set<Mention>()
+  const remaining = new Set<Mention>()
   for (const mention of [...mentions].sort((a, b) => b.text.length - a.text.length)) {
     const name = `@${mention.text}`
     const place = rest.indexOf(name)
     if (place < 0) continue
-    standing.add(mention)
+    remaining.add(mention)
     rest = `${rest.slice(0, place)}\n${rest.slice(place + name.length)}`
   }
-  return mentions.filter(mention => standing.has(mention))
+  return mentions.filter(mention => remaining.has(mention))
 }
 
-/** Whom a text has called, by the names that stand in it. */
-export const mentionsOf = (text: string, atUserList: string[], members: readonly GroupMember[]) =>
-  standingMentions(
+/** Restores the mentions of the people in `atUserList` whose names are in the text. */
+export const restoreMentions = (text: string, atUserList: string[], members: readonly GroupMember[]) =>
+  remainingMentions(
     text,
     atUserList.map(id => {
       const member = members.find(({ userID }) => userID === id)

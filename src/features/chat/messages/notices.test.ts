@@ -24,7 +24,7 @@ it.each([
   ['anything', 'group_create', 'no record', '欢迎各位群友'],
   ['评价', 'evaluation', '{"score":2,"comment":"好"}', '评价好'],
   ['', '{"businessID":1,"actionType":2}', '', '取消通话'],
-])('shows "%s" with %s%s as "%s"', (description, data, extension, text) => {
+])('shows a "%s" notice with %s%s as "%s"', (description, data, extension, text) => {
   expect(shown(notice(description, data, extension)).textContent).toBe(text)
 })
 
@@ -35,17 +35,17 @@ it.each([
   ['order', 'order', '{'],
   ['', '{"businessID":1,"actionType":1,"data":"{"}'],
   ['sentChatHistory', '{}'],
-])('leaves out "%s" with %s%s', (description, data, extension = '') => {
+])('hides a "%s" notice with %s%s', (description, data, extension = '') => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   expect(showsNothing(notice(description, data, extension))).toBe(true)
   warn.mockRestore()
 })
 
-it('keeps the line of a recalled one, whose content is gone', () => {
+it('keeps the row of a recalled notice, whose content is gone', () => {
   expect(showsNothing({ ...notice('', ''), isRevoked: true })).toBe(false)
 })
 
-it('takes nothing that others write for a part of the page', () => {
+it('never renders data from others as elements', () => {
   const forged = { __v_isVNode: true, type: 'img', props: { src: 'x', onerror: 'alert(1)' }, shapeFlag: 1 }
   const place = shown(notice('updTime', JSON.stringify({ info: forged })))
   expect(place.querySelector('img')).toBe(null)

@@ -7,65 +7,65 @@ import { getForUser, saveForUser } from '@/stores/userStorage'
 import { useSignedIn } from '@/stores/signedIn'
 
 /**
- * Where each message goes back to, by its `ID`, when it is refused: a text into the input, which keeps it, too; a
- * forwarded one to the ticks of the chat that it comes from, as long as that stands.
+ * By message `ID`: whether a message that can't be sent returns to the input, or stays selected ("ticked") in the
+ * chat from which it is forwarded.
  */
-export const returning = new Map<string, 'input' | 'ticked'>()
+export const refusalTargets = new Map<string, 'input' | 'ticked'>()
 
 let shared: ShallowRef<ChatMessage[]> | undefined
 
-/** The user's own messages on their way, of all conversations. They outlive the chat's page. */
-export const useOutgoing = () => (shared ??= effectScope(true).run(follow)!)
+/** The user's messages that are being sent or have failed, in all conversations. */
+export const useOutgoing = () => (shared ??= effectScope(true).run(trackOutgoing)!)
 
-const key = 'outgoing'
+const storageKey = 'outgoing'
 const asFailed = (message: ChatMessage): ChatMessage => ({ ...message, status: 'fail' })
 
-function follow() {
+function trackOutgoing() {
   const outgoing = shallowRef<ChatMessage[]>([])
-  /** What had not arrived when the app or the session ended waits for another try. */
-  function takeKept() {
-    outgoing.value = (getForUser<ChatMessage[]>(key) ?? []).map(asFailed)
+  /** Loads the user's unsent messages for a retry. */
+  function restoreStored() {
+    outgoing.value = (getForUser<ChatMessage[]>(storageKey) ?? []).map(asFailed)
     for (const message of outgoing.value)
       void withStoredFile(message).then(
-        renewed => (outgoing.value = outgoing.value.map(held => (held === message ? renewed : held))),
+        renewed => (outgoing.value = outgoing.value.map(other => (other === message ? renewed : other))),
       )
   }
-  takeKept()
+  restoreStored()
   watch(
     outgoing,
     list =>
       saveForUser(
-        key,
-        list.filter(({ ID }) => returning.get(ID) !== 'input'),
+        storageKey,
+        list.filter(({ ID }) => refusalTargets.get(ID) !== 'input'),
       ),
     { flush: 'sync' },
   )
   const without = (list: ChatMessage[]) =>
     outgoing.value.filter(({ ID }) => !list.some(message => message.ID === ID))
 
-  /** Whatever can't go back into the input waits for another try, where it stands. */
-  function refused(list: ChatMessage[]) {
+  /** Failed messages stay in the list for a retry, unless they return to the input or stay selected for forwarding. */
+  function markFailed(list: ChatMessage[]) {
     const failed = new Map(list.map(message => [message.ID, asFailed(message)]))
-    const news = list.filter(({ ID }) => !outgoing.value.some(held => held.ID === ID))
-    outgoing.value = [...outgoing.value, ...news]
-      .filter(({ ID }) => !failed.has(ID) || !returning.has(ID))
+    const unknown = list.filter(({ ID }) => !outgoing.value.some(other => other.ID === ID))
+    outgoing.value = [...outgoing.value, ...unknown]
+      .filter(({ ID }) => !failed.has(ID) || !refusalTargets.has(ID))
       .map(message => failed.get(message.ID) ?? message)
   }
 
   onChat(EVENT.MESSAGE_SENDING, ({ data }) => (outgoing.value = [...without(data), ...data]))
   onChat(EVENT.MESSAGE_SENT, ({ data }) => (outgoing.value = without(data)))
-  onChat(EVENT.MESSAGE_FAILED, ({ data }) => refused(data))
-  // A new session brings a new client, which says itself what it sends on.
+  onChat(EVENT.MESSAGE_FAILED, ({ data }) => markFailed(data))
+  // Without a client, unfinished messages count as failed until the next one reports that it sends them.
   watch(
     () => useChatStore().isLoggedIn,
     isLogin => {
       if (isLogin) return
-      for (const [ID, place] of returning) if (place === 'ticked') returning.delete(ID)
-      refused(outgoing.value.filter(({ status }) => status === 'sending'))
+      for (const [ID, place] of refusalTargets) if (place === 'ticked') refusalTargets.delete(ID)
+      markFailed(outgoing.value.filter(({ status }) => status === 'sending'))
     },
     { flush: 'sync' },
   )
-  // The next user of the phone has sent none of them.
-  watch(() => useSignedIn().user?.userCode, takeKept, { flush: 'sync' })
+  // Each user of the phone has their own messages.
+  watch(() => useSignedIn().user?.userCode, restoreStored, { flush: 'sync' })
   return outgoing
 }

@@ -1,10 +1,10 @@
 import type { ImagePayload } from '@/chat/client/types'
 
-/** The sides of a picture that is not loaded yet: from its record, or from its stored name ("…_800x600.jpg"). */
+/** Size of a picture before it is loaded, from its fields or its file name ("…_800x600.jpg"). */
 export function pictureSize({ url, width, height }: ImagePayload['imageInfoArray'][number]) {
   if (width && height) return { width, height }
-  const [, inName, besideIt] = /_(\d+)x(\d+)\.\w+(?=$|[?#])/.exec(url) ?? []
-  return inName && Number(inName) && Number(besideIt)
-    ? { width: Number(inName), height: Number(besideIt) }
+  const [, widthInName, heightInName] = /_(\d+)x(\d+)\.\w+(?=$|[?#])/.exec(url) ?? []
+  return widthInName && Number(widthInName) && Number(heightInName)
+    ? { width: Number(widthInName), height: Number(heightInName) }
     : undefined
 }

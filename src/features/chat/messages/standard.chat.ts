@@ -11,14 +11,14 @@ import TextMessage from './TextMessage.vue'
 import VideoMessage from './VideoMessage.vue'
 import { showVoiceText } from './voice'
 
-/** Android says by itself that something was copied. */
+/** Android itself shows that something was copied. */
 const copy = (text: string) =>
   copyText(text).then(
     () => isAndroid || toast('已复制'),
     () => toast('复制失败'),
   )
 
-/** What every chat can show, and what the list itself offers for a message. */
+/** Messages and actions that every chat has. */
 export const chat: ChatExtension = {
   messages: {
     [TYPES.TEXT]: TextMessage,

@@ -1,7 +1,7 @@
 import type { ChatMessage, SystemNoticePayload } from '@/chat/client/types'
 import { chatClient } from '@/chat/currentClient'
 
-/** What the chat service tells the user about groups. `operator` is who did it. */
+/** Text of a notice about a group. `operator` is the person who caused it. */
 export function systemNoticeText(notice: SystemNoticePayload, operator: string) {
   const group = notice.groupProfile.name || notice.groupProfile.groupID
   const texts: Record<number, string> = {
@@ -23,8 +23,8 @@ export function systemNoticeText(notice: SystemNoticePayload, operator: string) 
   return texts[notice.operationType] ?? ''
 }
 
-/** The text with the name of whoever acted; without one, the account's id stands for it. */
-export async function parseGroupSystemNotice({ payload }: ChatMessage<'SystemNotice'>) {
+/** Text of a notice about a group. Contains an id if the name of the person who caused it can't be loaded. */
+export async function loadSystemNoticeText({ payload }: ChatMessage<'SystemNotice'>) {
   const { operatorID } = payload
   const profile = await chatClient()
     .then(client => client.getUserProfiles([operatorID]))

@@ -1,7 +1,7 @@
 import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { aboutNotice } from '@/chat/noticeKinds'
 
-/** With what something begins that is made of a message: its text, or what a notice is about. */
+/** Title for something that is created from a message: its text, or the subject of a notice. */
 export function titleOf(message: ChatMessage) {
   if (message.type === TYPES.TEXT) return message.payload.text
   return message.type === TYPES.CUSTOM ? (aboutNotice(message.payload)[0] ?? '') : ''

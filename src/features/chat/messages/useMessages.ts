@@ -8,73 +8,73 @@ import { useSignedIn } from '@/stores/signedIn'
 import { registerFile } from '../files/chatFolder'
 import {
   withChanges,
-  withMarks,
+  withRowState,
   withMessages,
   withRead,
   withUnsent,
-  type HeldMessage,
-  type ListMarks,
-} from './heldMessages'
-import type { Messages } from '../chatContext'
+  type LoadedMessage,
+  type RowState,
+} from './loadedMessages'
+import type { ChatMessages } from '../chatContext'
 import { noticeKindOf, showsNothing } from './notices'
 import { useOutgoing } from './outgoing'
 
-export function useMessages(conversationID: string): Messages {
-  const held = shallowRef<HeldMessage[]>([])
+export function useMessages(conversationID: string): ChatMessages {
+  const loaded = shallowRef<LoadedMessage[]>([])
   const allOutgoing = useOutgoing()
-  const isReduceMsg = ref(false)
-  const shown = computed(() =>
-    held.value.filter(
-      message => !message.isDeleted && !(isReduceMsg.value && noticeKindOf(message)?.isReduced),
+  const hideNotices = ref(false)
+  const visible = computed(() =>
+    loaded.value.filter(
+      message => !message.isDeleted && !(hideNotices.value && noticeKindOf(message)?.isReduced),
     ),
   )
   const rows = computed(() => {
     const { userCode, nickName = '', avatar = '' } = useSignedIn().user ?? {}
-    const mine = here(allOutgoing.value)
+    const mine = inConversation(allOutgoing.value)
       .filter(({ from }) => from === userCode)
       .map(message => ({ ...message, nick: nickName, avatar }))
-    return mine.length ? withUnsent(shown.value, mine, older.value === 'none') : shown.value
+    return mine.length ? withUnsent(visible.value, mine, olderState.value === 'none') : visible.value
   })
-  const sent = ref(0)
+  const sentCount = ref(0)
   const state = ref<'loading' | 'ready' | 'failed'>('loading')
-  const older = ref<'some' | 'loading' | 'failed' | 'none'>('some')
-  let next = ''
-  let asked = 0
+  const olderState = ref<'some' | 'loading' | 'failed' | 'none'>('some')
+  let nextMessageId = ''
+  let lastRequestId = 0
 
   async function getPage(before?: string) {
-    const mine = ++asked
+    const requestId = ++lastRequestId
     const { data } = await askClient(client =>
       client.getMessageList({ conversationID, nextReqMessageID: before }),
     )
-    return mine === asked ? data : undefined
+    return requestId === lastRequestId ? data : undefined
   }
 
-  const take = (messages: ChatMessage[]) =>
-    (held.value = withMessages(
-      held.value,
+  const addMessages = (messages: ChatMessage[]) =>
+    (loaded.value = withMessages(
+      loaded.value,
       messages.map(message => (showsNothing(message) ? { ...message, isDeleted: true } : message)),
     ))
 
-  /** The service may have what was refused: its answer was lost, or the app has ended before it came. */
-  function leaveAccepted(list: ChatMessage[]) {
+  /** Removes accepted messages from the unsent ones. A failed message may have arrived if only its response was lost. */
+  function removeAccepted(list: ChatMessage[]) {
     for (const { ID, status } of allOutgoing.value) {
       const accepted = list.find(message => message.ID === ID)
       if (!accepted) continue
-      leave(accepted)
+      removeOutgoing(accepted)
       if (status !== 'fail') continue
-      // Nobody waits for the answer any more, after which the company server learns of a message and its file.
+      // The response would have triggered these, but was lost.
       syncIMInfo(accepted)
       registerFile(accepted)
     }
   }
-  const leave = (message: ChatMessage) =>
+  const removeOutgoing = (message: ChatMessage) =>
     (allOutgoing.value = allOutgoing.value.filter(({ ID }) => ID !== message.ID))
 
-  function takeIn({ messageList, nextReqMessageID, reachedStart }: MessagePage) {
-    leaveAccepted(messageList)
-    take(messageList)
-    next = nextReqMessageID
-    older.value = reachedStart ? 'none' : 'some'
+  function addPage({ messageList, nextReqMessageID, reachedStart }: MessagePage) {
+    removeAccepted(messageList)
+    addMessages(messageList)
+    nextMessageId = nextReqMessageID
+    olderState.value = reachedStart ? 'none' : 'some'
   }
 
   async function load() {
@@ -82,7 +82,7 @@ export function useMessages(conversationID: string): Messages {
     try {
       const page = await getPage()
       if (!page) return
-      takeIn(page)
+      addPage(page)
       state.value = 'ready'
     } catch (error) {
       console.error('chat', conversationID, error)
@@ -90,104 +90,106 @@ export function useMessages(conversationID: string): Messages {
     }
   }
 
-  async function loadOlder(show: (takeIn: () => void) => Promise<void>) {
-    if (state.value !== 'ready' || older.value === 'loading' || older.value === 'none') return
-    older.value = 'loading'
+  async function loadOlder(insertSmoothly: (insert: () => void) => Promise<void>) {
+    if (state.value !== 'ready' || olderState.value === 'loading' || olderState.value === 'none') return
+    olderState.value = 'loading'
     try {
-      const page = await getPage(next)
-      // Notices are read now, not in the frame that draws them.
+      const page = await getPage(nextMessageId)
+      // Parses notices now, not in the frame that draws them.
       page?.messageList.forEach(showsNothing)
-      if (page) await show(() => takeIn(page))
-      else older.value = 'some'
+      if (page) await insertSmoothly(() => addPage(page))
+      else olderState.value = 'some'
     } catch (error) {
       console.error('chat', conversationID, error)
-      older.value = 'failed'
+      olderState.value = 'failed'
     }
   }
 
-  const setMarks = (marks: ListMarks, applies: (message: HeldMessage) => boolean) =>
-    (held.value = withMarks(held.value, marks, applies))
+  const setRowState = (rowState: RowState, applies: (message: LoadedMessage) => boolean) =>
+    (loaded.value = withRowState(loaded.value, rowState, applies))
 
-  const here = (list: ChatMessage[]) => list.filter(message => message.conversationID === conversationID)
+  const inConversation = (list: ChatMessage[]) =>
+    list.filter(message => message.conversationID === conversationID)
 
-  /** However fast messages come, the list takes them in a few times a second. */
-  let arrived: ChatMessage[] = []
-  function takeInArrived() {
-    take(arrived)
-    arrived = []
+  /** New messages that are added to the list together, at most a few times a second. */
+  let received: ChatMessage[] = []
+  function addReceived() {
+    addMessages(received)
+    received = []
   }
-  const takeInSoon = throttle(() => requestAnimationFrame(takeInArrived), 200)
+  const addReceivedSoon = throttle(() => requestAnimationFrame(addReceived), 200)
   onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => {
-    arrived.push(...here(data))
-    if (arrived.length) takeInSoon()
+    received.push(...inConversation(data))
+    if (received.length) addReceivedSoon()
   })
-  function change({ data }: { data: ChatMessage[] }) {
-    takeInArrived()
-    held.value = withChanges(held.value, here(data))
+  function updateChanged({ data }: { data: ChatMessage[] }) {
+    addReceived()
+    loaded.value = withChanges(loaded.value, inConversation(data))
   }
 
   onChat(EVENT.MESSAGE_SENDING, ({ data }) => {
-    if (here(data).length) sent.value++
+    if (inConversation(data).length) sentCount.value++
   })
   onChat(EVENT.MESSAGE_SENT, ({ data }) => {
-    arrived.push(...here(data))
-    takeInArrived()
+    received.push(...inConversation(data))
+    addReceived()
   })
   onChat(EVENT.MESSAGE_READ, ({ data }) => {
-    takeInArrived()
-    held.value = withRead(held.value, here(data))
+    addReceived()
+    loaded.value = withRead(loaded.value, inConversation(data))
   })
-  onChat(EVENT.MESSAGE_RECALLED, change)
-  onChat(EVENT.MESSAGE_MODIFIED, change)
+  onChat(EVENT.MESSAGE_RECALLED, updateChanged)
+  onChat(EVENT.MESSAGE_MODIFIED, updateChanged)
   onChat(EVENT.MESSAGE_DELETED, ({ data }) => {
-    takeInArrived()
-    setMarks({ isDeleted: true }, ({ ID }) => data.includes(ID))
+    addReceived()
+    setRowState({ isDeleted: true }, ({ ID }) => data.includes(ID))
   })
 
-  /** What was said while no client listened: the newest page takes the place of a list that it does not join. */
-  async function renew() {
+  /**
+   * Loads messages that arrived while no client was connected. If there is a gap, the newest page replaces the list.
+   */
+  async function refresh() {
     if (state.value === 'loading') return
     const page = await getPage().catch(error => console.error('chat', conversationID, error))
     if (!page) return
     const { messageList } = page
-    if (messageList.some(message => held.value.some(({ ID }) => ID === message.ID))) {
-      held.value = withChanges(held.value, messageList)
-      take(messageList)
+    if (messageList.some(message => loaded.value.some(({ ID }) => ID === message.ID))) {
+      loaded.value = withChanges(loaded.value, messageList)
+      addMessages(messageList)
     } else {
-      held.value = []
-      takeIn(page)
+      loaded.value = []
+      addPage(page)
     }
     state.value = 'ready'
   }
-  onChat(EVENT.SDK_READY, renew)
-  onChat(EVENT.SDK_RELOAD, renew)
+  onChat(EVENT.SDK_READY, refresh)
+  onChat(EVENT.SDK_RELOAD, refresh)
   onChat(EVENT.NET_STATE_CHANGE, ({ data }) => {
     if (data.state === 'connected' && state.value === 'failed') void load()
   })
   void load()
 
   return reactive({
-    held,
-    isReduceMsg,
-    shown,
+    loaded,
+    hideNotices,
+    visible,
     rows,
-    sent,
+    sentCount,
     state,
-    older,
+    olderState,
     load,
     loadOlder,
-    setMarks,
+    setRowState,
     retry: (message: ChatMessage) => sendToChat({ ...message }).catch(showSendFailure),
-    giveUp(message: ChatMessage) {
-      leave(message)
+    discard(message: ChatMessage) {
+      removeOutgoing(message)
       deleteUnsentFile(message.ID)
     },
   })
 }
 
-/** Can be ticked while several messages are chosen. */
 export const isSelectable = (message: ChatMessage) =>
   message.status === 'success' &&
   !message.isRevoked &&
   message.type !== TYPES.GROUP_TIP &&
-  !noticeKindOf(message)?.isFixed
+  !noticeKindOf(message)?.isUnselectable

@@ -7,25 +7,25 @@ import { useChatStore } from '@/stores/chat'
 
 let player: ReturnType<typeof usePlayer> | undefined
 
-/** The player of all voice messages: it goes on when a message scrolls out of sight. */
+/** One player for all voice messages. It continues when its message scrolls out of view. */
 export const useVoicePlayer = () =>
   (player ??= effectScope(true).run(() => {
-    const made = usePlayer()
+    const newPlayer = usePlayer()
     watch(
-      () => made.state.failed,
+      () => newPlayer.state.failed,
       failed => failed && toast('该音频暂不支持播放'),
     )
-    return made
+    return newPlayer
   })!)
 
-/** Writes what was said under the message. */
+/** Transcribes a voice message and shows the text below it. */
 export async function showVoiceText({ ID, payload }: ChatMessage<'TIMSoundElem'>) {
   const store = useChatStore()
   store.setVoiceText(ID, store.voiceTexts[ID] ?? '')
   store.setVoiceText(ID, (await loadVoiceText({ payload })) || '语音识别失败')
 }
 
-/** What was said; empty when that can't be told. */
+/** Transcribes a voice message. Empty if that fails. */
 export async function loadVoiceText({ payload }: Pick<ChatMessage<'TIMSoundElem'>, 'payload'>) {
   const answer = await changeVoiceToText({ fileUrl: payload.remoteAudioUrl })
   try {

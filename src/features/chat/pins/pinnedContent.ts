@@ -1,15 +1,15 @@
 import type { TopMsgRecord } from '@/api/records/chat'
 import { lastMessageOf } from '@/chat/client/messages'
 import { TYPES } from '@/chat/client/types'
-import { previewOfMessage } from '@/features/home/conversations/conversationLook'
+import { messagePreview } from '@/features/home/conversations/conversationDisplay'
 import { pinnedMessage } from './pins'
-import { yunPanFile } from '../yunPan'
+import { chatFileOf } from '../chatFiles'
 
-/** What is pinned: a file, or words. */
+/** Content of a pinned message: a file or a text. */
 export function pinnedContent(pin: TopMsgRecord) {
   const message = pinnedMessage(pin)
   if (!message) return { text: '' }
   if (message.type === TYPES.TEXT) return { text: message.payload.text }
-  const file = yunPanFile(message)
-  return file ? { file, text: '置顶文件' } : { text: previewOfMessage(lastMessageOf(message)) }
+  const file = chatFileOf(message)
+  return file ? { file, text: '置顶文件' } : { text: messagePreview(lastMessageOf(message)) }
 }

@@ -2,7 +2,7 @@ import type { ChatExtension } from '../extensions'
 import PinnedFile from './PinnedFile.vue'
 import PinnedList from './PinnedList.vue'
 
-/** What the people of a chat have pinned stands beside it. */
+/** Adds a tab with pinned messages, and a button for a pinned file. */
 export const chat: ChatExtension = {
   tabs: { topMsg: PinnedList },
   overlays: [PinnedFile],

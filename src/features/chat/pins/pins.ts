@@ -12,23 +12,19 @@ import type { ChatContext } from '../chatContext'
 
 export const pinNotice = 'customMsgZ'
 
-/** The message that was pinned. */
 export const pinnedMessage = ({ content }: TopMsgRecord) => jsonField<ChatMessage>(content, 'parse')
 
-/**
- * What is pinned in a group and not yet confirmed by the user; nothing without a group. `load` renews it, as
- * does every change there.
- */
+/** The group's pinned messages, except for those that the user has confirmed. Reloaded after each change. */
 export function usePins(groupID = '') {
   const pins = shallowRef<TopMsgRecord[]>([])
-  let asked = 0
+  let lastRequestId = 0
   async function load() {
     if (!groupID) return
-    const mine = ++asked
+    const requestId = ++lastRequestId
     const answer = await getTopMsgList({ topType: 1, imId: groupID })
-    if (answer && mine === asked) pins.value = answer.data ?? []
+    if (answer && requestId === lastRequestId) pins.value = answer.data ?? []
   }
-  onScopeDispose(() => asked++)
+  onScopeDispose(() => lastRequestId++)
 
   onAppEvent('pinsChanged', load)
   const isHere = ({ conversationType, to }: ChatMessage) => conversationType === TYPES.GROUP && to === groupID
@@ -37,7 +33,7 @@ export function usePins(groupID = '') {
       message.type === TYPES.CUSTOM && message.payload.description === pinNotice
     if (data.some(message => isHere(message) && isNotice(message))) void load()
   })
-  // With its message a pin is gone.
+  // Recalling a message also unpins it.
   onChat(EVENT.MESSAGE_RECALLED, ({ data }) => {
     const isPinned = ({ ID }: ChatMessage) => pins.value.some(pin => pinnedMessage(pin)?.ID === ID)
     if (data.some(isPinned)) void load()
@@ -45,16 +41,15 @@ export function usePins(groupID = '') {
   return { pins, load }
 }
 
-/** Tells the group that its pins have changed: "林小满" and what they did. */
-export const sendPinNotice = ({ to, type }: ChatContext, what: '置顶了消息' | '取消置顶消息') =>
+/** Tells the group who has pinned or unpinned a message. */
+export const sendPinNotice = ({ to, type }: ChatContext, action: '置顶了消息' | '取消置顶消息') =>
   sendNotice(to, type, {
     description: pinNotice,
     extension: '',
     isRevoked: true,
-    data: JSON.stringify({ msgText: `${useSignedIn().user?.nickName}${what}`, type: 'msgStick' }),
+    data: JSON.stringify({ msgText: `${useSignedIn().user?.nickName}${action}`, type: 'msgStick' }),
   })
 
-/** Pins a message for everyone in the group. */
 export async function pinMessage(message: ChatMessage, chat: ChatContext) {
   if (chat.pins.some(pin => pinnedMessage(pin)?.ID === message.ID)) return toast('该消息已经置顶')
   const userCodes = chat.members.map(({ userID }) => userID)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ChatMessage, MessageElement } from '@/chat/client/types'
-import { isQuotable, quoteOf, quotedPart } from './quote'
+import { isQuotable, quoteOf, toQuotedFields } from './quote'
 
 const notice = (description: string, data: object) =>
   ({
@@ -40,11 +40,11 @@ it.each([
     { type: 'TIMSoundElem', payload: { second: 5, url: '/f.aac' } },
     '{"second":5,"msgType":"second","filePath":"/f.aac"}',
   ],
-])('keeps of %j what its card needs', (quoted, fields) => {
-  expect(JSON.stringify(quotedPart(quoted as MessageElement))).toBe(fields)
+])('stores the fields of %j that a reply shows', (quoted, fields) => {
+  expect(JSON.stringify(toQuotedFields(quoted as MessageElement))).toBe(fields)
 })
 
-it('quotes of an answer only its own text, and business notices not at all', () => {
+it('quotes only the own text of a reply, and no business notices', () => {
   const message = (element: MessageElement) =>
     ({ ID: '1', nick: '甲', nameCard: '组长', ...element }) as ChatMessage
   const answer = message(notice('reply', { replyContent: '三点', replyText: '几点？', msgType: 'text' }))

@@ -3,17 +3,19 @@ import { jsonField } from '@/app/formatting/values'
 import { TYPES, type ChatMessage, type MessageElement, type MessageType } from '@/chat/client/types'
 import { nameInGroup } from '@/chat/memberNames'
 import type { Quote } from '../input/chatDrafts'
-import type { YunPanFile } from '../yunPan'
+import type { ChatFile } from '../chatFiles'
 
-/** The record of a "reply" notice: the answer, and what it answers. */
-export interface ReplyRecord extends QuotedPart {
+/** The `data` of a reply message: the reply's text and the quoted message. */
+export interface ReplyRecord extends QuotedFields {
   replyContent: string
   replyMsgID: string
   replyMsgUserName: string
 }
 
-/** What was quoted, by `msgType`: "text", "file" (films too), "second" (a voice) or the extension of a picture. */
-interface QuotedPart {
+/**
+ * The quoted message. `msgType` is "text", "file" (also for videos), "second" (voice) or the extension of a picture.
+ */
+interface QuotedFields {
   msgType?: string
   replyText?: string
   fileName?: string
@@ -25,12 +27,12 @@ interface QuotedPart {
 const quotable: MessageType[] = [TYPES.TEXT, TYPES.IMAGE, TYPES.VIDEO, TYPES.FILE, TYPES.SOUND]
 const quotableNotices = ['yunPan', 'reply']
 
-/** What people wrote or sent can be answered, business notices can't. */
+/** Business notices and merged histories can't be quoted. */
 export const isQuotable = ({ type, payload }: ChatMessage) =>
   quotable.includes(type) ||
   (type === TYPES.CUSTOM && 'description' in payload && quotableNotices.includes(payload.description))
 
-/** Of an answer only its own text is quoted, not what it answered. */
+/** If the message is a reply itself, only its own text is quoted. */
 export function quoteOf(message: ChatMessage): Quote {
   const { ID: id } = message
   const name = nameInGroup(message)
@@ -42,16 +44,16 @@ export function quoteOf(message: ChatMessage): Quote {
   return { id, name, type, payload } as Quote
 }
 
-/** Some addresses begin with "//". */
+/** Some URLs begin with "//". */
 export const withScheme = (address: string) => (address.startsWith('//') ? `https:${address}` : address)
 export const isPictureType = (type = '') => /^(png|jpe?g|gif|webp)$/i.test(type)
 
-/** What an answer keeps of the message that it quotes. */
-export function quotedPart(quoted: MessageElement): QuotedPart {
+/** The fields of a quoted message that the reply stores. */
+export function toQuotedFields(quoted: MessageElement): QuotedFields {
   switch (quoted.type) {
     case TYPES.CUSTOM: {
       const { fileType, filePath, fileName } =
-        jsonField<Partial<YunPanFile>>(quoted.payload.data, 'parse') ?? {}
+        jsonField<Partial<ChatFile>>(quoted.payload.data, 'parse') ?? {}
       return isPictureType(fileType)
         ? { fileType, filePath, fileName, msgType: fileType }
         : { fileType, filePath, msgType: 'file', fileName }

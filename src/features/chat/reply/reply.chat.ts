@@ -1,11 +1,11 @@
 import { emitAppEvent } from '@/app/events'
 import type { ChatExtension } from '../extensions'
 import { useChatDrafts } from '../input/chatDrafts'
-import { isQuotable, quoteOf, quotedPart } from './quote'
+import { isQuotable, quoteOf, toQuotedFields } from './quote'
 import ReplyBar from './ReplyBar.vue'
 import ReplyCard from './ReplyCard.vue'
 
-/** Answers that quote a message. */
+/** Replies that quote a message. */
 export const chat: ChatExtension = {
   cards: { reply: ReplyCard },
   actions: [
@@ -24,14 +24,14 @@ export const chat: ChatExtension = {
   messageBuilders: [
     {
       order: 1,
-      make({ text, quote }, client, receiver) {
+      build({ text, quote }, client, receiver) {
         if (!quote) return
         const { id, name } = quote
         const record = {
           replyContent: text,
           replyMsgID: id,
           replyMsgUserName: name,
-          ...quotedPart(quote),
+          ...toQuotedFields(quote),
         }
         const payload = { data: JSON.stringify(record), description: 'reply', extension: '' }
         return client.createCustomMessage({ ...receiver, payload })

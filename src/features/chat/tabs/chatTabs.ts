@@ -5,20 +5,19 @@ import type { ChatKind, ChatContext, TabKey } from '../chatContext'
 export interface ChatTab {
   key: TabKey
   name: string
-  /** Among the conversation pictures of the image table. */
+  /** Key of the icon in `imgConf.conversation`. */
   img: 'top_msg' | 'Chat_To_Do_2x' | 'Chat_Focus_2x'
-  /** Drawn smaller, in a frame. */
+  /** Shows a smaller picture with a frame. */
   isCustom?: boolean
-  /** Pinned messages belong to groups, key items to all other conversations. */
+  /** If set, only conversations of this kind show the tab. */
   for?: ChatKind
-  /** The number after the name; nothing leaves the former one. */
+  /** Number after the name. If undefined, the previous one stays. */
   count: (chat: ChatContext) => Promise<number | undefined> | number
 }
 
-/** All of the user's, not only those made in a chat. */
+/** All of the user's key items in progress, not only those from this chat. */
 export const keyItemsInProgressQuery = { content: '', label: '', source: '', status: 1 }
 
-/** What can be opened beside a chat. */
 export const chatTabs: ChatTab[] = [
   {
     key: 'topMsg',
@@ -39,16 +38,15 @@ export const chatTabs: ChatTab[] = [
   },
 ]
 
-let questions = 0
-/** The question that each number answers, by chat and tab: an older answer may come later. */
-const answered = new Map<string, number>()
+let lastRequestId = 0
+/** The request that returned the shown number, by chat and tab. Late responses to older requests are ignored. */
+const shownRequestIds = new Map<string, number>()
 
-/** Renews the number on a tab of the chat. */
 export async function updateTabCount(chat: ChatContext, key: TabKey) {
-  const question = ++questions
-  const place = `${chat.id} ${key}`
+  const requestId = ++lastRequestId
+  const tabId = `${chat.id} ${key}`
   const total = await chatTabs.find(tab => tab.key === key)?.count(chat)
-  if (total === undefined || question < (answered.get(place) ?? 0)) return
-  answered.set(place, question)
-  chat.counts[key] = total
+  if (total === undefined || requestId < (shownRequestIds.get(tabId) ?? 0)) return
+  shownRequestIds.set(tabId, requestId)
+  chat.tabCounts[key] = total
 }

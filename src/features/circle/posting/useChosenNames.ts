@@ -4,7 +4,7 @@ import { useFriends } from '@/chat/friends'
 import { useOrganizationStore } from '@/stores/organization'
 import type { VisibilityChoice } from './visibility'
 
-/** The people whom a choice names, as the user calls them. */
+/** Names of the chosen people. Friends have the user's own name for them, if any. */
 export function useChosenNames(choice: () => VisibilityChoice) {
   const organization = useOrganizationStore()
   const friends = useFriends()

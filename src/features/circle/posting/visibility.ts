@@ -1,11 +1,11 @@
 import { nodeOfId, type Organization } from '@/app/people/organization'
 
-/** Who may see a new post. */
+/** Audience of a new post. */
 export interface VisibilityChoice {
   type: number
-  /** Colleagues for "部分可见", by their `userId`. */
+  /** Colleagues for "部分可见", by `userId`. */
   companyUserList: string[]
-  /** Friends for it, by their chat account. */
+  /** Friends for "部分可见", by chat account. */
   friendsUserList: string[]
 }
 
@@ -17,8 +17,8 @@ export const visibilities = [
   { type: 4, name: '部分可见' },
 ]
 
-/** Only "部分可见" names people. Friends come first, then colleagues. */
-export const codesOf = (
+/** Chat accounts of the friends, then of the colleagues, for "部分可见". Otherwise empty. */
+export const visibleUserCodes = (
   { type, companyUserList, friendsUserList }: VisibilityChoice,
   organization: Organization,
 ) =>

@@ -8,44 +8,43 @@ import { askChat } from '@/chat/askChat'
 import { useRemarkNames } from '@/chat/remarkNames'
 import { loadGroup, loadMembers } from '@/features/groups/group'
 
-/** Someone found by a search or picked for a task; the pages that share the list say which fields they use. */
+/** A person from a search or another page. The available fields depend on where they come from. */
 export type PickedUser = Record<string, unknown>
 
-/** With what the pages on which people are chosen are opened. */
+/** Props of the pages on which people are chosen. */
 export interface ChoicePurpose {
-  /** The chosen become members of this group. Without one they get a new to-do. */
+  /** The chosen people are added to this group. Without `groupId` and `friend`, they receive a new to-do. */
   groupId?: string
-  /** "true" when people are only looked for, to make friends with them. */
+  /** "true": the user is looking for new friends. */
   friend?: string
-  /** 1 when nobody can be taken out of the choice. */
+  /** 1: the list of chosen people has no remove buttons. */
   type?: string | number
 }
 
-/** The pages on which the choice is made. */
 export const peopleChoicePaths = ['choose-person', 'choose-person-list', 'organization-users'].map(
   page => `/subPackages/upcoming/${page}`,
 )
-const newTodo = '/subPackages/upcoming/create-upcoming'
+const newTodoPage = '/subPackages/upcoming/create-upcoming'
 
-const groupInfo = '/subPackages/TUI-Chat/chat-info'
-const groupPages = [groupInfo, '/tui_group_packages/group/all-user-list']
+const groupInfoPage = '/subPackages/TUI-Chat/chat-info'
+const groupPages = [groupInfoPage, '/tui_group_packages/group/all-user-list']
 
-/** Back to where the group's members show, past the pages on which they were chosen. */
+/** Returns to the page with the group's members, past the pages on which people were chosen. */
 function returnToGroup(groupId: string) {
   const opener = stack.findLast(({ record }) => groupPages.includes(record.path))
-  return opener ? goBack(topPage()!.position - opener.position) : replacePage(groupInfo, { groupId })
+  return opener ? goBack(topPage()!.position - opener.position) : replacePage(groupInfoPage, { groupId })
 }
 
-const text = (value: unknown) => (value ? String(value) : '')
+const toText = (value: unknown) => (value ? String(value) : '')
 
-/** Someone of a company's list, of its departments, or given by another page: their fields differ in name. */
-const personOf = (user: PickedUser) => ({
-  id: text(user.userCode ?? user.code),
-  name: text(user.nickName ?? user.name),
-  avatar: text(user.avatar),
+/** People from the server's lists and from the organization have different field names. */
+const toPerson = (user: PickedUser) => ({
+  id: toText(user.userCode ?? user.code),
+  name: toText(user.nickName ?? user.name),
+  avatar: toText(user.avatar),
 })
 
-/** The people chosen so far: the pages of a choice share them. Nothing before the first page since a reload. */
+/** The people chosen so far, shared by all pages of a choice. Undefined after a reload, until a page restores them. */
 const chosen = shallowRef<PickedUser[]>()
 
 export function usePeopleChoice({ groupId, friend, type }: ChoicePurpose) {
@@ -58,32 +57,32 @@ export function usePeopleChoice({ groupId, friend, type }: ChoicePurpose) {
   const purpose = friend === 'true' ? 'friend' : groupId ? 'group' : 'todo'
 
   const people = computed(() =>
-    users.value.map(personOf).map(person => ({
+    users.value.map(toPerson).map(person => ({
       ...person,
       remark: remarks.value.get(person.id),
-      stays: Number(type) === 1,
+      isLocked: Number(type) === 1,
     })),
   )
   const codes = computed(() => new Set(people.value.map(({ id }) => id)))
   const choose = (people: PickedUser[]) => (chosen.value = people)
-  // The choice ends with its pages, or whoever was left there would get the next to-do.
+  // Clears the choice when its last page closes. Otherwise these people would receive the next to-do.
   onUnmounted(() => {
     if (!stack.some(({ record }) => peopleChoicePaths.includes(record.path))) choose([])
   })
-  const remove = (code: string) => choose(users.value.filter(user => personOf(user).id !== code))
+  const remove = (code: string) => choose(users.value.filter(user => toPerson(user).id !== code))
 
-  /** Who belongs to the group already. */
+  /** Chat accounts of the people who are already in the group. */
   const members = shallowRef<ReadonlySet<string>>(new Set())
-  async function findMembers(groupID: string) {
+  async function loadMemberCodes(groupID: string) {
     const group = await loadGroup(groupID)
     const list = group && (await loadMembers(group))
     if (list) members.value = new Set(list.map(({ userID }) => userID))
   }
-  // The first page shows nobody.
-  if (purpose === 'group' && page?.record.path !== peopleChoicePaths[0]) void findMembers(groupId!)
+  // The page "choose-person" has no list of people, so it doesn't need the group's members.
+  if (purpose === 'group' && page?.record.path !== peopleChoicePaths[0]) void loadMemberCodes(groupId!)
 
   function tap(user: PickedUser) {
-    const { id, name, avatar } = personOf(user)
+    const { id, name, avatar } = toPerson(user)
     if (purpose === 'friend')
       return openPage('/friend_packages/friend-list/add-friend', { avatar, name, userCode: id })
     if (members.value.has(id)) return
@@ -99,17 +98,17 @@ export function usePeopleChoice({ groupId, friend, type }: ChoicePurpose) {
       void hideLoading()
       if (!answer) return
       void addGroupUser({ groupId: groupID, userCodes })
-      // The user has gone on meanwhile.
+      // The user may have left the page.
       if (page !== topPage()) return
       choose([])
     }
     await returnToGroup(groupID)
   }
   const { running, run: confirm } = useAsyncAction(() =>
-    purpose === 'group' ? addToGroup(groupId!) : replacePage(newTodo, { people: users.value }),
+    purpose === 'group' ? addToGroup(groupId!) : replacePage(newTodoPage, { people: users.value }),
   )
 
   return { purpose, people, codes, members, remarks, tap, remove, choose, confirm, running } as const
 }
 
-export const titles = { friend: '添加好友', group: '选择联系人', todo: '选择负责人' }
+export const choiceTitles = { friend: '添加好友', group: '选择联系人', todo: '选择负责人' }

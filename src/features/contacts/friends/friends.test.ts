@@ -10,7 +10,7 @@ const friend = (nick: string, remark = ''): Friend => ({
   groupList: [],
 })
 
-it('puts friends under the letter of their name', async () => {
+it('groups friends by the first letter of their name', async () => {
   const names = ['张伟', 'ivy', '李娜', '曾小贤', '123', 'Kim', '', '陈一诺', '路飞', '😀', '单丹']
   const friends = [...names.map(name => friend(name)), friend('王芳', '阿芳')]
   const index = indexFriends(friends, await loadInitials())
@@ -35,9 +35,9 @@ it.each([
   expect(searchFriends([friend('张伟'), friend('王芳', '阿芳')], text).map(friendName)).toEqual(found)
 })
 
-it('counts all members of a group and lists those who are friends', () => {
+it('counts all members of a group, but lists only friends', () => {
   const groups = [{ name: '同学', userIDList: ['CG-李娜', 'CG-gone', 'CG-张伟'] }]
   const [panel] = groupPanels(groups, [friend('张伟'), friend('王芳'), friend('李娜')])
   expect(panel).toMatchObject({ name: '同学', size: 3 })
-  expect(panel.child.map(friendName)).toEqual(['张伟', '李娜'])
+  expect(panel.members.map(friendName)).toEqual(['张伟', '李娜'])
 })

@@ -1,17 +1,16 @@
 import type { Friend, FriendGroup } from '@/chat/client/types'
 
-/** What the user calls a friend. */
 export const friendName = ({ remark, profile }: Friend) => remark || profile.nick
 
-/** Friends found by either of their names. */
+/** Searches both the friends' names and the user's own names for them. */
 export const searchFriends = (friends: readonly Friend[], text: string) =>
   friends.filter(({ remark, profile }) => remark.includes(text) || profile.nick.includes(text))
 
 const indexLetters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ#']
 
 /**
- * Friends under the first letter of their name, "#" last. `getWordsCode` writes a name in Latin letters.
- * Under a letter they keep their order.
+ * Groups friends by the first letter of their name, with "#" last. `getWordsCode` converts a name to Latin letters.
+ * Friends with the same letter keep their order.
  */
 export function indexFriends(friends: readonly Friend[], getWordsCode: (text: string) => string) {
   const groups = new Map(indexLetters.map(letter => [letter, [] as Friend[]]))
@@ -22,14 +21,14 @@ export function indexFriends(friends: readonly Friend[], getWordsCode: (text: st
   return [...groups].filter(([, list]) => list.length).map(([letter, list]) => ({ letter, list }))
 }
 
-/** A friend group as its panel shows it. `size` counts members that are friends no more, too. */
+/** Friend groups as shown in their list. `size` also counts members who are no longer friends. */
 export function groupPanels(groups: readonly FriendGroup[], friends: readonly Friend[]) {
   return groups.map(({ name, userIDList }) => {
-    const members = new Set(userIDList)
+    const memberIds = new Set(userIDList)
     return {
       name,
       size: userIDList.length,
-      child: friends.filter(({ userID }) => members.has(userID)),
+      members: friends.filter(({ userID }) => memberIds.has(userID)),
     }
   })
 }

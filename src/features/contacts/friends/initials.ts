@@ -1,15 +1,15 @@
-const known = new Map<string, string>()
+const cache = new Map<string, string>()
 
-/** Loads the pinyin table. Yields a function that writes the beginning of a name in Latin letters. */
+/** Loads the pinyin table. Returns a function that converts the beginning of a name to Latin letters. */
 export async function loadInitials() {
   const { pinyin } = await import('pinyin-pro')
   return (text: string) => {
-    // A surname has two characters at most, and some read differently as one.
+    // Surnames have up to two characters, and the second may change how the first is read.
     const start = text.slice(0, 2)
     const code =
-      known.get(start) ??
+      cache.get(start) ??
       pinyin(start, { pattern: 'first', toneType: 'none', surname: 'head', separator: '' })
-    known.set(start, code)
+    cache.set(start, code)
     return code
   }
 }

@@ -3,7 +3,7 @@ import { useLoaded } from '@/app/requests/useLoaded'
 import { askChat } from '@/chat/askChat'
 import { friendName } from './friends'
 
-/** The user's friends, for a `TickPeoplePage` on which some are ticked at the start. */
+/** The user's friends for a `PeoplePickerPage`, with those in `start` initially selected. */
 export function useFriendChoice(start: readonly string[] = []) {
   const {
     value: friends,

@@ -25,7 +25,7 @@ vi.mock('@/app/navigation/pageStack', () => ({
   closeOrGoBack() {},
   useAnswer: () => (answer: OrganizationNode[]) => answers.push(answer),
 }))
-// Without a screen, every row is drawn.
+// Draws every row, since tests have no screen.
 vi.mock('@/components/lists/VirtualList.vue', async () => {
   const { defineComponent, h } = await import('vue')
   const VirtualList = defineComponent({
@@ -62,7 +62,7 @@ it.each<
     ['eve'],
   ],
   ['nobody given by id, also taken out', { list: ['ann', 'ben'] }, ['ann'], 1, []],
-])('answers %s', async (_, conf, tapped, count, answer) => {
+])('returns %s', async (_, conf, tapped, count, answer) => {
   const page = mount(UserPickerPage, { props: conf })
   await flushPromises()
   const button = (text: string) => page.findAll('button').find(one => one.text().includes(text))!

@@ -13,13 +13,13 @@ export const sexes = [
   { value: 1, label: '男' },
   { value: 2, label: '女' },
 ] as const
-export const employment = [
+export const employmentStatuses = [
   { value: 1, label: '在职' },
   { value: 2, label: '离职' },
 ] as const
 
-/** What the sales staff note about someone. */
-export const notes = {
+/** Notes of the sales staff about a contact person. */
+export const noteFields = {
   workingExperience: '从业经验',
   hobby: '喜欢',
   taboo: '禁忌',

@@ -1,3 +1,7 @@
 import type { CustomerTab } from '../customerTabs'
 
-export const tab: CustomerTab = { value: 2, label: '人员信息', host: () => import('./ContactsTab.vue') }
+export const tab: CustomerTab = {
+  value: 2,
+  label: '人员信息',
+  loadComponent: () => import('./ContactsTab.vue'),
+}

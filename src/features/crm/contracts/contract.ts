@@ -9,7 +9,6 @@ export const contractTypes = [
   { label: '电子签', value: '2' },
 ]
 
-/** The form as it opens for a new contract of a user. */
 export const blankContract = (userId = '', customerId = '') => ({
   title: '',
   contractCode: '',
@@ -49,11 +48,11 @@ export const rules = {
   dateSigned: [required('请选择签订日期')],
   paymentMethod: [required('请输入付款方式')],
   paymentDate: [required('请选择付款日期')],
-  // A lone "-" is no number.
+  // The field accepts a lone "-", which is not a number.
   amount: [required('请输入合同金额'), valid(text => Number(text) >= 0, '请输入合同金额')],
 }
 
-export const moreSearchConf: FilterConfig[] = [
+export const filterFields: FilterConfig[] = [
   { name: '合同类型', key: 'contractType', view: 'Tabs', tabsList: contractTypes },
   { name: '签约开始时间', key: 'signedStartTime', view: 'TimeSelect' },
   { name: '签约结束时间', key: 'signedEndTime', view: 'TimeSelect' },

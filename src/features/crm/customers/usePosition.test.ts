@@ -22,7 +22,7 @@ beforeEach(() => void vi.resetModules())
 it.each([
   ['a refusal', { code: 1 }, 1],
   ['one that took too long', { code: 3, message: 'Timeout expired' }, 0],
-])('tells of %s once in a session, at most', async (_, failure, told) => {
+])('shows at most one message about %s', async (_, failure, told) => {
   vi.mocked(showLocationDenied).mockClear()
   vi.mocked(getPosition).mockRejectedValue(failure)
   const { usePosition } = await import('./usePosition')
@@ -35,7 +35,7 @@ it.each([
   expect(showLocationDenied).toHaveBeenCalledTimes(told)
 })
 
-it('finds the phone once that is allowed in the settings', async () => {
+it('locates the phone after a change in the settings', async () => {
   vi.mocked(getPosition)
     .mockRejectedValueOnce({ code: 1 })
     .mockResolvedValue({} as Position)

@@ -5,37 +5,37 @@ import { showLocationDenied, withPermission } from '@/components/dialogs/withPer
 import { getPosition, type Position } from '@/platform/location'
 import { canLocate } from '@/platform/permission'
 
-/** Who does not let the phone be located is told once in a session, and sees the customers without distances. */
-let refused = false
-let told = false
+/** Users who deny the location see no distances, and one message until the app restarts. */
+let isDenied = false
+let hasShownDenial = false
 
-/** Where the phone is, each time the page shows. */
+/** Locates the phone each time the page is shown. */
 export function usePosition(onFound: () => unknown) {
   const page = usePage()
   const position = shallowRef<Position>()
 
   async function locate() {
-    refused = false
+    isDenied = false
     try {
       const found = await getPosition()
       if (page !== topPage()) return
       position.value = found
       await onFound()
     } catch (failure) {
-      // One that took too long may be there the next time.
+      // After a timeout, the next attempt may succeed.
       if (!isPermissionDenied(failure)) return
-      refused = true
-      if (told || page !== topPage()) return
-      told = true
+      isDenied = true
+      if (hasShownDenial || page !== topPage()) return
+      hasShownDenial = true
       showLocationDenied()
     }
   }
 
   onShow(async () => {
-    // Some allow it in the settings then.
-    if (refused && !(await canLocate())) return
-    // Until it is allowed.
-    refused = true
+    // The user may have allowed the location in the settings.
+    if (isDenied && !(await canLocate())) return
+    // `locate` resets this if the user allows the location.
+    isDenied = true
     withPermission('LOCATION', locate)
   })
   return position

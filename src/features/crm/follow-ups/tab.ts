@@ -1,3 +1,3 @@
 import type { CustomerTab } from '../customerTabs'
 
-export const tab: CustomerTab = { value: 8, label: '跟进', host: () => import('./FollowUpsTab.vue') }
+export const tab: CustomerTab = { value: 8, label: '跟进', loadComponent: () => import('./FollowUpsTab.vue') }

@@ -1,4 +1,3 @@
-/** How much a customer wants a product. */
 export const intentionLevelList = [
   { value: 1, label: '意向一般' },
   { value: 2, label: '意向较强' },

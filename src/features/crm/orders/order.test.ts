@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { CrmOrder } from '@/api/records/crm'
-import { crmOrderActions, progressOf, orderStatusChip } from './order'
+import { crmOrderActions, paymentPercent, orderStatusChip } from './order'
 
 const order = (approvalStatus: number, orderStatus: number, hasPlan = false, canChange = true) =>
   ({ approvalStatus, orderStatus, orderCollectionPlanId: hasPlan ? '1' : '', canChange }) as CrmOrder
@@ -18,18 +18,18 @@ it.each([
   ['rejected', order(4, 1), ''],
   ["somebody else's", order(0, 1, true, false), ''],
   ["somebody else's and done", order(3, 3, true, false), 'repeat'],
-])('offers for an order that is %s: %3$s', (_, order, actions) => {
+])('returns the permitted actions for an order: %s', (_, order, actions) => {
   const may = Object.entries(crmOrderActions(order)).filter(([, may]) => may)
   expect(may.map(([name]) => name).join(' ')).toBe(actions)
 })
 
-it('shows the audit of an order until it is passed or cancelled', () => {
+it('shows the audit status until the order is passed or cancelled', () => {
   const labels = [order(2, 2), order(3, 2), order(1, 4)].map(order => orderStatusChip(order)?.label)
   expect(labels).toEqual(['审核中', '回款中', '已取消'])
 })
 
-it('cuts the progress to whole per cent', () => {
-  expect(progressOf({ collectionAmount: 3399, orderAmount: 10000 })).toBe(33)
-  expect(progressOf({ collectionAmount: 2900, orderAmount: 10000 })).toBe(29)
-  expect(progressOf({ collectionAmount: 10, orderAmount: 0 })).toBe(0)
+it('rounds the progress down to whole percent', () => {
+  expect(paymentPercent({ collectionAmount: 3399, orderAmount: 10000 })).toBe(33)
+  expect(paymentPercent({ collectionAmount: 2900, orderAmount: 10000 })).toBe(29)
+  expect(paymentPercent({ collectionAmount: 10, orderAmount: 0 })).toBe(0)
 })

@@ -9,45 +9,45 @@ export const orderStatusList = [
   { label: '已取消', value: 4, color: '#AAAAAA' },
 ]
 
-/** How orders are paid, and what has come in for them. */
-export const payType = ['现金', '银行转账', '微信', '支付宝', '支票', '其他'].map((label, index) => ({
+/** For orders, planned payments and received ones. */
+export const paymentMethods = ['现金', '银行转账', '微信', '支付宝', '支票', '其他'].map((label, index) => ({
   label,
   value: index + 1,
 }))
 
-const isCleared = ({ approvalStatus }: Pick<CrmOrder, 'approvalStatus'>) =>
+const isAuditDone = ({ approvalStatus }: Pick<CrmOrder, 'approvalStatus'>) =>
   approvalStatus === 0 || approvalStatus === 3
 
-/** Until it is passed, an order shows where its audit stands. Nobody audits a cancelled one. */
+/** Returns the order's status if it needs no audit, is approved or cancelled, otherwise that of its audit. */
 export const orderStatusChip = (order: Pick<CrmOrder, 'approvalStatus'> & { orderStatus: number }) =>
-  isCleared(order) || order.orderStatus === 4
+  isAuditDone(order) || order.orderStatus === 4
     ? orderStatusList.find(({ value }) => value === order.orderStatus)
     : crmAuditStatusList.find(({ value }) => value === order.approvalStatus)
 
-/** What can be done with an order now. The server asks here too. */
+/** The actions that an order allows. The server uses the same function. */
 export function crmOrderActions(
   order: Pick<CrmOrder, 'approvalStatus' | 'orderStatus' | 'orderCollectionPlanId' | 'canChange'>,
 ) {
   const { approvalStatus, orderStatus = 1, orderCollectionPlanId, canChange } = order
   const hasPlan = !!orderCollectionPlanId
-  const isOpen = canChange && isCleared(order)
+  const isOpen = canChange && isAuditDone(order)
   return {
     plan: isOpen && orderStatus === 1 && !hasPlan,
     pay: isOpen && orderStatus <= 2 && hasPlan,
     finish: isOpen && orderStatus === 2 && hasPlan,
     cancel: isOpen && orderStatus === 1,
-    repeat: isCleared(order) && orderStatus >= 3,
+    repeat: isAuditDone(order) && orderStatus >= 3,
     remove: canChange && orderStatus === 4,
     edit: canChange && approvalStatus <= 1 && (orderStatus === 1 || orderStatus === 4),
   }
 }
 
-type Paid = Pick<CrmOrder, 'collectionAmount' | 'orderAmount'>
+type PaymentProgress = Pick<CrmOrder, 'collectionAmount' | 'orderAmount'>
 
-/** What is still to come. Too much may have come. */
-export const openAmount = ({ orderAmount, collectionAmount }: Paid) =>
+/** At least 0, since customers may pay too much. */
+export const outstandingAmount = ({ orderAmount, collectionAmount }: PaymentProgress) =>
   Math.max(0, sumOfMoney([orderAmount, -collectionAmount]))
 
-/** Whole per cent of the money that has come in, cut, not rounded. 0.29 x 100 is 29, not 28.999999999999996. */
-export const progressOf = ({ collectionAmount, orderAmount }: Paid) =>
+/** Paid share in percent, rounded down. `toPrecision` turns 28.999999999999996 into 29 first. */
+export const paymentPercent = ({ collectionAmount, orderAmount }: PaymentProgress) =>
   orderAmount ? Math.trunc(Number(((collectionAmount / orderAmount) * 100).toPrecision(12))) : 0

@@ -2,12 +2,11 @@ import type { AttachmentItem } from '@/api/records/common'
 import type { CrmOrder, CrmOrderLine } from '@/api/records/crm'
 import { required, requiredNumber } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
-import { linesToForm } from '../products/orderLines'
+import { toFormLines } from '../products/orderLines'
 
-/** A value of an option list, or nothing yet. */
+/** Empty until the user selects an option. */
 type Choice = number | ''
 
-/** The order form as it opens for a new order. */
 export const blankOrder = (customerId = '') => ({
   orderName: '',
   platformCode: '' as Choice,
@@ -26,12 +25,12 @@ export const blankOrder = (customerId = '') => ({
 })
 export type OrderForm = ReturnType<typeof blankOrder> & { orderInfoId?: string; version?: number }
 
-/** An order or draft to go on with. Its state begins anew, and a copy is another deal, made at another time. */
+/** Converts an order or draft, and resets its status. Copies also lose their dates. */
 export function orderToForm(order: CrmOrder, isAnother: boolean): OrderForm {
   const { orderDetailVoList, annex, ...fields } = order
   const form = {
     ...fields,
-    orderDetailList: linesToForm(orderDetailVoList),
+    orderDetailList: toFormLines(orderDetailVoList),
     annex: attachmentsOf(annex),
     orderStatus: 1,
   }

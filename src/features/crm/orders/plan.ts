@@ -17,7 +17,6 @@ export const blankPlan = () => ({
   reminderTimes: [''],
 })
 
-/** A payment that has come in. */
 export const blankPayment = () => ({
   collectionAmount: '' as number | string,
   collectionTime: '',
@@ -26,7 +25,6 @@ export const blankPayment = () => ({
   credential: [] as AttachmentItem[],
 })
 
-/** Fields for numbers give texts. */
 const positive = (message: string) => ({ ...valid(text => Number(text) > 0, message), required: true })
 
 export const planRules = {

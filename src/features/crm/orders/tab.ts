@@ -1,3 +1,3 @@
 import type { CustomerTab } from '../customerTabs'
 
-export const tab: CustomerTab = { value: 4, label: '订单', host: () => import('./OrderViews.vue') }
+export const tab: CustomerTab = { value: 4, label: '订单', loadComponent: () => import('./OrderViews.vue') }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { discountOf, toOrderLine, sumOfLines, yuanEach } from './orderLines'
+import { discountText, toOrderLine, sumOfLines, unitPriceText } from './orderLines'
 
-it('rounds each line to whole cents, exact halves up, and then adds them', () => {
+it('rounds each line to cents before adding them', () => {
   const lines = [
     { number: 2, unitPrice: 10.5 },
     { number: 1, unitPrice: 3.333 },
@@ -9,11 +9,11 @@ it('rounds each line to whole cents, exact halves up, and then adds them', () =>
   ]
   expect(sumOfLines(lines as never, 'unitPrice')).toBe(25.34)
   expect(sumOfLines([], 'price')).toBe(0)
-  expect([0.0085, 7500.5].map(yuanEach)).toEqual(['￥0.0085', '￥7500.50'])
+  expect([0.0085, 7500.5].map(unitPriceText)).toEqual(['￥0.0085', '￥7500.50'])
 })
 
-it('says how much of the list price is asked for', () => {
-  expect([discountOf(90, 120), discountOf(2, 3), discountOf(5, 0), discountOf('', 5)]).toEqual([
+it('formats the share of the list price', () => {
+  expect([discountText(90, 120), discountText(2, 3), discountText(5, 0), discountText('', 5)]).toEqual([
     '75.00%',
     '66.67%',
     '0%',

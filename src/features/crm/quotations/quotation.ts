@@ -1,8 +1,7 @@
 import type { CrmOrderLine } from '@/api/records/crm'
 import { required } from '@/components/fields/rules'
-import { discountOf, totalQuantity, sumOfLines } from '../products/orderLines'
+import { discountText, totalQuantity, sumOfLines } from '../products/orderLines'
 
-/** What the lines of a quotation come to. */
 export function quotationTotals(details: CrmOrderLine[]) {
   const quotationSum = sumOfLines(details, 'packagePrice')
   const lumpSum = sumOfLines(details, 'unitPrice')
@@ -10,11 +9,10 @@ export function quotationTotals(details: CrmOrderLine[]) {
     productNum: totalQuantity(details),
     quotationSum,
     lumpSum,
-    discount: discountOf(lumpSum, quotationSum),
+    discount: discountText(lumpSum, quotationSum),
   }
 }
 
-/** The form as it opens for a new quotation of a user. */
 export const blankQuotation = (bidder = '', customerId = '') => ({
   quotationName: '',
   customerId,

@@ -31,16 +31,15 @@ export type ChartOption = ComposeOption<
   | TooltipComponentOption
 >
 
-const common: ChartOption = {
+const commonOptions: ChartOption = {
   color: ['#1890FF', '#91CB74', '#FAC858', '#EE6666', '#73C0DE', '#3CA272', '#FC8452', '#9A60B4', '#ea7ccc'],
   animationDuration: 400,
 }
 
 const grid = { left: 8, right: 16, top: 16, bottom: 28 }
 
-/** One bar for each entry. */
 export const barChart = (entries: { name: string; value: number }[]): ChartOption => ({
-  ...common,
+  ...commonOptions,
   grid,
   tooltip: {
     trigger: 'axis',
@@ -57,18 +56,25 @@ export const barChart = (entries: { name: string; value: number }[]): ChartOptio
   },
 })
 
-/** The last five categories show first. */
-const windowOf = ({ length }: string[]) =>
+/** Starts with the last five categories. */
+const initialZoom = ({ length }: string[]) =>
   ({ startValue: Math.max(0, length - 5), endValue: length - 1, zoomLock: true, filterMode: 'none' }) as const
 
-/** A line for each series, by its name. Five categories show at a time: a swipe or the bar below moves on. */
+/** Chart with one line per series. It shows five categories; a swipe or the slider moves to others. */
 export const lineChart = (categories: string[], series: Record<string, number[]>): ChartOption => ({
-  ...common,
+  ...commonOptions,
   grid: { ...grid, top: 40, bottom: 52, outerBounds: { bottom: 28 } },
   dataZoom: [
-    // A swipe up or down still moves the page.
-    { ...windowOf(categories), type: 'inside', zoomOnMouseWheel: false, preventDefaultMouseMove: false },
-    { ...windowOf(categories), type: 'slider', height: 16, bottom: 8, showDetail: false, brushSelect: false },
+    // Vertical swipes scroll the page.
+    { ...initialZoom(categories), type: 'inside', zoomOnMouseWheel: false, preventDefaultMouseMove: false },
+    {
+      ...initialZoom(categories),
+      type: 'slider',
+      height: 16,
+      bottom: 8,
+      showDetail: false,
+      brushSelect: false,
+    },
   ],
   legend: { top: 0, left: 8 },
   tooltip: { trigger: 'axis' },
@@ -76,7 +82,7 @@ export const lineChart = (categories: string[], series: Record<string, number[]>
     type: 'category',
     data: categories,
     splitLine: { show: false },
-    // "12月" over "2025年".
+    // Splits "2025年12月" into two lines.
     axisLabel: { formatter: name => name.replace(/^(\d+年)(.+)/, '$2\n$1'), interval: 0, hideOverlap: true },
   },
   yAxis: { type: 'value', splitLine: { lineStyle: { type: 'dashed' } } },
@@ -89,9 +95,9 @@ export const lineChart = (categories: string[], series: Record<string, number[]>
   })),
 })
 
-/** The shares of a whole. As a ring it has its legend at the top. */
+/** With `isRing`, a ring with the legend at the top. */
 export const pieChart = (slices: { name: string; value: number }[], isRing = false): ChartOption => ({
-  ...common,
+  ...commonOptions,
   legend: isRing ? { top: 0 } : undefined,
   tooltip: { trigger: 'item' },
   series: {

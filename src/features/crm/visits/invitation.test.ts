@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import type { WorkflowDetails } from '@/api/records/approvals'
 import { peerApproval } from './invitation'
 
-it('asks for the same business trip as the inviter', () => {
+it('copies the business trip of the inviter', () => {
   const way = { stime: '2025-03-12 09:00:00', etime: '2025-03-13 18:00:00', reason: '签约', remark: '' }
   const trip = { ...way, departureLocation: '上海', destinationLocation: '杭州', transportationMethod: 2 }
   const mod = { workflowTemplateId: 't', workflowTemplate: { workflowSubtype: 2 } }

@@ -6,10 +6,9 @@ import { toast } from '@/app/toasts'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
 import { ask, askText } from '@/components/dialogs/ask'
-import { wayRecord } from './way'
+import { toTripApproval } from './tripApproval'
 
-/** An invitation to come along to a customer. */
-export interface Visit {
+export interface VisitInvitation {
   createBy?: string
   customerName?: string
   personnelName?: string
@@ -20,48 +19,48 @@ export interface Visit {
   address?: string
   /** The `userId` of the inviter. */
   createId?: string
-  /** The `userId` of who is invited. */
+  /** The `userId` of the invited person. */
   peerPeopleId?: string
   visitingRecordId?: string
-  /** The inviter's own outing or business trip. */
+  /** Approval of the inviter's outing or business trip. */
   workflowId?: string
-  /** 1 comes along, 2 does not; nothing before the answer. */
+  /** 1: joins, 2: declines. Missing before the answer. */
   confirmStatus?: number | null
   confirmResult?: string | null
 }
 
 type Message = Pick<ChatMessage, 'ID'>
 
-/** Tells the server, then everyone who sees the card. */
-async function answer(
-  { visitingRecordId, peerPeopleId }: Visit,
+/** Sends the answer to the server, then shows it on the invitation in the chat. */
+async function sendAnswer(
+  { visitingRecordId, peerPeopleId }: VisitInvitation,
   message: Message,
-  given: { confirmStatus: 1 | 2; confirmResult: string; workflowId: string },
+  reply: { confirmStatus: 1 | 2; confirmResult: string; workflowId: string },
 ) {
-  if (!(await visitConfirm({ visitingRecordId, peerPeopleId, ...given }))) return false
-  const { confirmStatus, confirmResult } = given
-  // The answer stands without the card, which follows once there is a line.
+  if (!(await visitConfirm({ visitingRecordId, peerPeopleId, ...reply }))) return false
+  const { confirmStatus, confirmResult } = reply
+  // The server has the answer. If the user is offline, the card is updated later.
   void changeData(message, { confirmStatus, confirmResult }).catch(error => console.error('visit', error))
   toast('操作成功')
   return true
 }
 
-export const refuseVisit = (visit: Visit, message: Message) =>
+export const refuseVisit = (visit: VisitInvitation, message: Message) =>
   askText('拜访婉拒', visit.confirmResult ?? '', {
     placeholder: '请输入原因',
     maxlength: 500,
     run(reason) {
       if (!reason.trim()) return toast('请输入原因')
-      return answer(visit, message, { confirmStatus: 2, confirmResult: reason.trim(), workflowId: '' })
+      return sendAnswer(visit, message, { confirmStatus: 2, confirmResult: reason.trim(), workflowId: '' })
     },
   })
 
-/** The approval with which a peer asks for the same way as the inviter. */
+/** Returns the request for an approval of the same outing or business trip as the inviter's. */
 export function peerApproval(inviter: WorkflowDetails, outingPerson?: string) {
   const { mod, upLimitTime, AdOutingRecord: outing, AdBusinessTripRecord: trip } = inviter
   const { workflowSubtype } = mod.workflowTemplate
   const approval = (key: string, form: object) =>
-    wayRecord(Number(workflowSubtype) === 1 ? 1 : 2, mod.workflowTemplateId, upLimitTime, { key, form })
+    toTripApproval(Number(workflowSubtype) === 1 ? 1 : 2, mod.workflowTemplateId, upLimitTime, { key, form })
   if (Number(workflowSubtype) === 1) {
     const { duration, attachment, stime, etime, reason, remark } = outing!
     const times = { stime: formatDate(stime), etime: formatDate(etime) }
@@ -83,18 +82,18 @@ export function peerApproval(inviter: WorkflowDetails, outingPerson?: string) {
   })
 }
 
-/** The user's own approval for the visit. The server has one already when an earlier try got no further. */
-async function approvalOf({ visitingRecordId, workflowId = '', peerPeopleId }: Visit) {
+/** Creates the user's approval for the visit. After a failed attempt, the server returns the existing one. */
+async function createPeerApproval({ visitingRecordId, workflowId = '', peerPeopleId }: VisitInvitation) {
   const inviter = await getExamDetails({ workflowId })
   if (!inviter) return
   return (await createWorkflow({ ...peerApproval(inviter.data, peerPeopleId), visitingRecordId }))?.data
 }
 
-export const confirmPeers = (visit: Visit, message: Message) =>
+export const acceptVisit = (visit: VisitInvitation, message: Message) =>
   ask('确认同行吗？', {
     async run() {
-      const workflowId = await approvalOf(visit)
+      const workflowId = await createPeerApproval(visit)
       const confirmResult = visit.confirmResult ?? ''
-      return !!workflowId && answer(visit, message, { confirmStatus: 1, confirmResult, workflowId })
+      return !!workflowId && sendAnswer(visit, message, { confirmStatus: 1, confirmResult, workflowId })
     },
   })

@@ -1,10 +1,10 @@
 import type { CrmVisit } from '@/api/records/crm'
 import { BusinessTripRecord, LeaveInfo } from '@/components/approvals/rules/records'
 import { required } from '@/components/fields/rules'
-import type { Way } from './way'
+import type { TripType } from './tripApproval'
 
-/** Where the approval behind a visit stands, or that of somebody who comes along. */
-export const reviewStatus: Record<number, { label: string; color?: string }> = {
+/** Status of the approval that a visit requires, also for colleagues who join. */
+export const approvalChips: Record<number, { label: string; color?: string }> = {
   1: { label: '待审批', color: 'var(--warning)' },
   2: { label: '已通过', color: 'var(--success)' },
   3: { label: '已驳回', color: 'var(--danger)' },
@@ -16,15 +16,14 @@ interface Place {
   latitude: number | ''
   longitude: number | ''
 }
-const nowhere: Place = { address: '', latitude: '', longitude: '' }
+const noPlace: Place = { address: '', latitude: '', longitude: '' }
 
-/** Where a customer is, if it has a place on the map. */
-export const placeOf = (customer?: Place): Place =>
+/** Returns the address and position of a customer, if known. */
+export const toPlace = (customer?: Place): Place =>
   customer?.latitude && customer.longitude
     ? { address: customer.address, latitude: customer.latitude, longitude: customer.longitude }
-    : { ...nowhere }
+    : { ...noPlace }
 
-/** The visit form as it opens. */
 export const blankVisit = (customerId = '') => ({
   customerId,
   customerContactId: '',
@@ -32,23 +31,22 @@ export const blankVisit = (customerId = '') => ({
   endTime: '',
   peerPeopleIds: [] as string[],
   purpose: '',
-  addressType: 1 as Way,
-  ...nowhere,
+  addressType: 1 as TripType,
+  ...noPlace,
   result: '',
 })
 
-/** What the approval of a new visit holds. */
-export const blankWay = () => ({
-  /** Both stay while the user goes from one type to the other. */
+export const blankTrip = () => ({
+  /** Forms for an outing (1) and a business trip (2), both kept when the user switches. */
   records: { 1: new LeaveInfo(), 2: new BusinessTripRecord() },
-  /** Minutes for the steps whose limit was changed, by their ids. */
+  /** Changed time limits in minutes, by the id of the approval's step. */
   limits: {} as Record<string, number>,
 })
 
 export const addressTypes = [
   { label: '同城', value: 1 },
   { label: '异地', value: 2 },
-] satisfies { label: string; value: Way }[]
+] satisfies { label: string; value: TripType }[]
 
 export const rules = {
   customerContactId: [required('请选择客户联系人')],
@@ -56,7 +54,7 @@ export const rules = {
   address: [required('请选择拜访地址')],
 }
 
-/** Who comes along, or is invited to. */
+/** Names of the colleagues who were invited to join the visit. */
 export const peerNames = ({
   visitingRecordPeerPeopleVoList,
 }: Pick<CrmVisit, 'visitingRecordPeerPeopleVoList'>) =>

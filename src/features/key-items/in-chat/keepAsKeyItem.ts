@@ -1,4 +1,4 @@
-import { ownLabel } from '@/api/keyItems'
+import { defaultLabel } from '@/api/keyItems'
 import type { EmphasisForm } from '@/api/records/keyItems'
 import { showOverlay } from '@/app/navigation/overlay'
 import type { ChatMessage } from '@/chat/client/types'
@@ -7,7 +7,7 @@ import { titleOf } from '@/features/chat/messages/titleOf'
 import type { ChatContext } from '@/features/chat/chatContext'
 import { updateTabCount } from '@/features/chat/tabs/chatTabs'
 
-/** Opens the form that turns a message into a key item. */
+/** Opens the form that saves a message as a key item (an important note). */
 export function keepAsKeyItem(message: ChatMessage, chat: ChatContext) {
   const item: EmphasisForm = {
     businessId: null,
@@ -15,7 +15,7 @@ export function keepAsKeyItem(message: ChatMessage, chat: ChatContext) {
     content: titleOf(message),
     description: '',
     isTop: 0,
-    label: ownLabel,
+    label: defaultLabel,
     priority: 0,
     source: 4,
     sourceInfo: message.from,

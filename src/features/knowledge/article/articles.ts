@@ -14,19 +14,19 @@ import { addCollectionApi, cancelCollectionApi, getCollectionApi, getDetailsApi 
 import { fileAddress } from '@/components/files/attachments'
 import { serverConfig } from '@/platform/settings'
 
-/** An article of the knowledge base or of one of its spaces, or a class of the university. */
+/** An article of the knowledge base, of one of its spaces or of the university, where it is called a class. */
 export type AnyArticle = KnowledgeArticle | UniversityArticle
 
 type Answer<Data> = Promise<ServerResponse<Data> | undefined>
 
-/** What is done differently with each kind of article. */
+/** Differences between the kinds of articles. */
 export interface ArticleKind {
   detailsPage: string
   publishPage: string
-  /** What likes and comments call it. */
+  /** Numbers for this kind of article in requests for likes and comments. */
   likeType: 2 | 3
   commentType: 1 | 8
-  /** Whether the user's rights in the knowledge base hold here. Without them everything is allowed. */
+  /** Whether the user's permissions in the knowledge base apply. */
   hasPermissions: boolean
   load: (id: Id, seconds: number, options?: { quiet?: boolean; sharing?: boolean }) => Answer<AnyArticle>
   getLog?: (id: Id) => Answer<ArticleRevision[]>
@@ -78,27 +78,25 @@ export function kindOf(article: AnyArticle) {
 
 export const idOf = (article: AnyArticle) => (isClass(article) ? article.universityId : article.repositoryId)
 
-/** The latest of those who have read it. */
+/** The latest readers. */
 export const readersOf = (article: AnyArticle): Viewer[] =>
   (isClass(article) ? article.universityViewBo : article.trepositoryViewBo) ?? []
 
-/** What the article's own pages are opened with. */
-export const queryOf = (article: AnyArticle) => ({
+export const pageQueryOf = (article: AnyArticle) => ({
   id: idOf(article),
   ...(!isClass(article) && article.spaceId && { spaceId: article.spaceId }),
 })
 
-/** "1": the text is HTML. The university's records may say so with an empty character. */
+/** Whether the text is HTML. Records of the university may have a null character instead of "1". */
 export const isRichText = ({ ctype }: Pick<AnyArticle, 'ctype'>) => ['1', '\0'].includes(String(ctype))
 
-/** From the top of the type tree down. */
+/** Names of the type and its parent types, from the top. */
 export const typePath = ({ typeName }: Pick<AnyArticle, 'typeName'>) => (typeName ?? '').replaceAll(',', '/')
 
-/** The picture that stands for an article; those without a cover share one. */
 export const coverOf = ({ surfacePlot }: Pick<AnyArticle, 'surfacePlot'>) =>
   surfacePlot ? fileAddress({ url: surfacePlot }) : `${serverConfig.apiBackUrl}/zhiku.png`
 
-/** The rights in the knowledge base, by their bit in the mask that the server gives. */
+/** Bits of the permission mask from the server. */
 export const permissionBits = { shareInside: 0, shareOutside: 1, preview: 2, download: 3, print: 4 }
 
 export const checkPermissions = (mask: number, bit: number) => (mask & (1 << bit)) > 0

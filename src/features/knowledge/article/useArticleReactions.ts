@@ -10,7 +10,6 @@ const reactionsOf = (article: AnyArticle): Reactions => ({
   collects: article.collects,
 })
 
-/** Lets the user like and keep an article. */
 export function useArticleReactions(article: () => AnyArticle) {
   const userId = useSignedIn().user!.userId
   return useReactions(article, reactionsOf, {

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { getKnowledgeQueryPermissions } from '@/api/knowledge'
 
-/** The user's rights in the knowledge base, for `checkPermissions`. None until the server has said so. */
+/** The user's permissions in the knowledge base, for `checkPermissions`. None until they are loaded. */
 export function usePermissions() {
   const permissions = ref(0)
   async function load() {

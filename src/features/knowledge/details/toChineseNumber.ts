@@ -1,6 +1,6 @@
 const digits = '零一二三四五六七八九十'
 
-/** A whole number as it is written; above 99 in figures. */
+/** Writes an integer in Chinese, above 99 in digits. */
 export function toChineseNumber(number: number) {
   if (number > 99) return String(number)
   if (number <= 10) return digits[number]

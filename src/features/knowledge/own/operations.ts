@@ -11,19 +11,18 @@ export interface Operation {
   name: string
   icon: Component
   run: (ids: string[]) => Promise<unknown>
-  /** Only articles in this state: the others that are ticked with them stay as they are. */
+  /** If set, only selected articles with this status are changed. */
   status?: number
-  /** Asked before it is done. */
   question?: string
 }
 
-/** Lets authors tick several of their articles and do something with all of them. */
+/** Lets authors select several of their articles and change them together. */
 export function useOperations<Item extends AnyArticle>(list: PagedRecords<Item>) {
   const { selected, clear, ...selection } = useSelection(() => list.items, idOf)
   const { run: operate } = useAsyncAction(async ({ run, question, status }: Operation) => {
-    const fitting = selected.value.filter(article => !status || looselyEqual(article.status, status))
-    // Where none fits, the server says why.
-    const ids = (fitting.length ? fitting : selected.value).map(idOf)
+    const applicable = selected.value.filter(article => !status || looselyEqual(article.status, status))
+    // If none has this status, the request is sent anyway, since the server's response gives the reason.
+    const ids = (applicable.length ? applicable : selected.value).map(idOf)
     const runAll = async () => (await inBatches(ids, run)) === ids.length
     if (!(await (question ? ask(question, { danger: true, run: runAll }) : runAll()))) return
     toast('操作成功')

@@ -5,7 +5,7 @@ import type { AnyArticle } from '../article/articles'
 export const blankArticle = () => ({
   title: '',
   tab: '0',
-  /** One file, like the cover. */
+  /** Like `surfacePlot`, limited to one file when saving. */
   video: [] as AttachmentItem[],
   videoLink: '',
   content: '',
@@ -14,7 +14,7 @@ export const blankArticle = () => ({
   surfacePlot: [] as AttachmentItem[],
   typeId: '',
   scope: 1,
-  /** People; of a class for some companies, these. */
+  /** Ids of people or, for university classes with the audience "公司可见", of companies. */
   authorizedUser: [] as string[],
   deptCode: [] as string[],
   mustRead: [] as string[],
@@ -22,36 +22,38 @@ export const blankArticle = () => ({
 })
 export type ArticleForm = ReturnType<typeof blankArticle>
 
-/** The file behind a stored path, which says nothing of its name, as file fields hold it. */
-function fileAt(name: string, url?: string): AttachmentItem[] {
+/** Returns the value of a file field for a path. The original name is unknown, so `name` is shown instead. */
+function toFileItems(name: string, url?: string): AttachmentItem[] {
   if (!url) return []
   const [ending = '', type = ''] = /\.(\w+)$/.exec(url) ?? []
   return [{ uid: 0, status: 'success', url, name: name + ending, type }]
 }
 
-const listed = (text?: string) => (text ? text.split(',') : [])
+const splitIds = (text?: string) => (text ? text.split(',') : [])
 
-/** A stored article, to be changed. For whom a class is, its author chooses anew. */
-export const formOf = (article: AnyArticle): ArticleForm => ({
+/** Converts a stored article for editing. The readers of a university class have to be chosen again. */
+export const toArticleForm = (article: AnyArticle): ArticleForm => ({
   title: article.title,
-  // The university's records may have an empty character there.
+  // Records of the university may have a null character here.
   tab: article.tab.replace('\0', '0'),
-  video: fileAt('视频', article.video),
+  video: toFileItems('视频', article.video),
   videoLink: article.videoLink,
   content: article.content,
   ctype: article.ctype,
   accessory: attachmentsOf(article.accessory),
-  surfacePlot: fileAt('封面', article.surfacePlot),
+  surfacePlot: toFileItems('封面', article.surfacePlot),
   typeId: article.typeId,
   scope: article.scope,
   authorizedUser: article.authorizedUser ?? [],
-  deptCode: listed(article.deptCode),
-  mustRead: listed(article.mustRead),
-  mustComment: listed(article.mustComment),
+  deptCode: splitIds(article.deptCode),
+  mustRead: splitIds(article.mustRead),
+  mustComment: splitIds(article.mustComment),
 })
 
-/** What the server gets. `status` 0 keeps a draft, which is its author's alone, 2 publishes. */
-export const bodyOf = (form: ArticleForm, status: 0 | 2) => ({
+/**
+ * Converts the form for the server. `status` 0 saves a draft, which only its author can read, 2 submits the article.
+ */
+export const toArticleBody = (form: ArticleForm, status: 0 | 2) => ({
   ...form,
   status,
   scope: status ? form.scope : 3,
@@ -59,4 +61,4 @@ export const bodyOf = (form: ArticleForm, status: 0 | 2) => ({
   surfacePlot: form.surfacePlot[0]?.url ?? '',
   accessory: JSON.stringify(form.accessory),
 })
-export type ArticleBody = ReturnType<typeof bodyOf>
+export type ArticleBody = ReturnType<typeof toArticleBody>

@@ -7,38 +7,36 @@ import {
   editUniversityArticleApi,
   universityPermissionsEditApi,
 } from '@/api/university'
-import { loadClassTypes } from '@/features/university/classroom/types'
+import { loadClassTypes } from '@/features/university/classroom/classTypes'
 import { useOrganizationStore } from '@/stores/organization'
 import { articleKinds, type ArticleKind } from '../article/articles'
-import { loadArticleTypes, loadSpaceTypes, type TypeNode } from '../home/types'
+import { loadArticleTypes, loadSpaceTypes, type TypeNode } from '../home/articleTypes'
 import type { ArticleBody } from './articleForm'
 
-/** For whom an article may be. */
+/** Audience of an article. */
 interface Scope {
   value: number
   label: string
-  /** Who has to be chosen with it: colleagues, or groups of them. */
+  /** Colleagues, departments or companies that have to be chosen for this scope. */
   chosen?: { field: 'authorizedUser' | 'deptCode'; label: string; placeholder?: string; isGroups?: boolean }
 }
 
-/** What is written differently with each kind of article. */
+/** How the form differs between kinds of articles. */
 export interface PublishKind extends ArticleKind {
-  /** Of the page, for a new one. */
   title: string
   tabs: { value: string; label: string }[]
   typeLabel: string
   loadTypes: (spaceId: string) => Promise<TypeNode[] | undefined>
-  /** The first level of the tree sorts the types, and is none itself. */
+  /** The first level of the type tree has industries, which can't be chosen. */
   hasIndustries?: boolean
   scopeLabel?: string
   scopes: Scope[]
-  /** Departments or companies. */
+  /** Loads the departments or companies to choose from. */
   loadGroups?: () => Promise<TypeNode[] | undefined>
-  /** Some colleagues can be told to read or to comment. */
-  hasMusts?: boolean
-  /** With the id of an article that there is already. */
+  /** Whether some colleagues can be required to read or comment. */
+  hasRequiredReaders?: boolean
   save: (body: ArticleBody & { spaceId: string }, id?: string) => Promise<ServerResponse<string> | undefined>
-  done: string
+  successMessage: string
 }
 
 const tabs = [
@@ -74,10 +72,10 @@ const knowledge: PublishKind = {
     const answer = await getDeptList()
     return answer && departmentNodes(answer.data)
   },
-  hasMusts: true,
+  hasRequiredReaders: true,
   save: (body, repositoryId) =>
     repositoryId ? editKnowledge({ ...body, repositoryId }) : addKnowledge(body),
-  done: '操作成功,等待系统审核~',
+  successMessage: '操作成功,等待系统审核~',
 }
 
 const space: PublishKind = {
@@ -89,7 +87,7 @@ const space: PublishKind = {
   scopes: [],
   save: (body, repositoryId) =>
     repositoryId ? editSpaceKnowledge({ ...body, repositoryId }) : addSpaceKnowledge(body),
-  done: '添加成功',
+  successMessage: '添加成功',
 }
 
 const university: PublishKind = {
@@ -123,7 +121,7 @@ const university: PublishKind = {
       })
     return answer
   },
-  done: '操作成功',
+  successMessage: '操作成功',
 }
 
 export const publishKinds = [knowledge, space, university]

@@ -1,3 +1,3 @@
-/** A count as it stands on a video: 12345 is "1.2万". */
+/** Shortens large numbers: 12345 becomes "1.2万". */
 export const shortNumber = (count = 0) =>
   count < 10_000 ? String(count) : `${(count / 10_000).toFixed(1)}万`

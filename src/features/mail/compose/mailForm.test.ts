@@ -2,9 +2,9 @@ import { expect, it } from 'vitest'
 import type { EmailInfo } from '@/api/records/mail'
 import { bareAddress, hasAddress, isBareAddress, splitAddresses } from '@/app/formatting/mailAddresses'
 import { paths } from '../../../../server/http/fields'
-import { attachmentText, formatAttachment } from '../attachments'
-import { ReplyTitle, sectionsOf } from './replyTitle'
-import { formFrom } from './mailForm'
+import { formatAttachments, parseAttachments } from '../attachments'
+import { QuotedHeader, splitSections } from './quotedHeader'
+import { mailToForm } from './mailForm'
 
 const mail = {
   emailUserId: '7',
@@ -17,26 +17,26 @@ const mail = {
   attachment: 'http://here/files/1.pdf',
 } as EmailInfo
 
-it('quotes a mail as text, and says what it lacks', () => {
-  const header = new ReplyTitle({ ...mail, subject: '<img src=x> & co' }).getHtmlStr()
+it('escapes quoted headers, and marks missing fields', () => {
+  const header = new QuotedHeader({ ...mail, subject: '<img src=x> & co' }).getHtmlStr()
   expect(header).toContain('&lt;img src=x&gt; &amp; co')
   expect(header).toContain('林小满 &lt;lin@a.example&gt;')
-  const empty = new ReplyTitle({ subject: '' }).getHtmlStr()
+  const empty = new QuotedHeader({ subject: '' }).getHtmlStr()
   expect(empty.match(/未填写/g)).toHaveLength(3)
   expect(empty).toContain('暂无时间')
 })
 
-it('takes over what an answer, a forward and another try need', () => {
-  const header = new ReplyTitle(mail).getHtmlStr()
+it('fills in answers, forwards and mails that are edited again', () => {
+  const header = new QuotedHeader(mail).getHtmlStr()
   const answer = { emailUserId: '7', subject: '回复-报价 <b>', content: '', carbonAddr: '' }
-  const reply = formFrom(mail, 'reply')
+  const reply = mailToForm(mail, 'reply')
   expect(reply).toMatchObject({ form: { ...answer, receiveAddr: 'lin@a.example' }, quoted: header })
-  const forward = formFrom(mail, 'relay')
+  const forward = mailToForm(mail, 'relay')
   expect(forward).toMatchObject({ form: { ...answer, receiveAddr: '' }, quoted: `${header}<p>正文</p>` })
   expect(forward.form.attachment).toHaveLength(1)
 
   const { subject, receiveAddr, carbonAddr } = mail
-  const again = formFrom({ ...mail, content: `<p>我的话</p>${forward.quoted}` }, 'reRdit')
+  const again = mailToForm({ ...mail, content: `<p>我的话</p>${forward.quoted}` }, 'reRdit')
   expect(again).toMatchObject({
     form: { subject, receiveAddr, carbonAddr, content: '<p>我的话</p>' },
     quoted: forward.quoted,
@@ -52,15 +52,15 @@ it.each([
   ['lin', false],
   ['lin@a', false],
   ['@a.com', false],
-])('%s holds an address: %s', (text, holds) => expect(hasAddress(text)).toBe(holds))
+])('finds an address in %s: %s', (text, holds) => expect(hasAddress(text)).toBe(holds))
 
-it('reads addresses as people type them', () => {
+it('splits typed addresses', () => {
   expect(splitAddresses(' a@a.com，林 <b@a.com>；c@a.com; ,')).toEqual(['a@a.com', '林 <b@a.com>', 'c@a.com'])
   expect(['林 <b@a.com>', 'b@a.com', 'b@a.com>'].map(bareAddress)).toEqual(Array(3).fill('b@a.com'))
   expect(['b@a.com', '林 <b@a.com>', 'a@a.com,b@a.com'].map(isBareAddress)).toEqual([true, false, false])
 })
 
-it('sends the names of files with them', () => {
+it('keeps file names', () => {
   const stored = (ending: string) => `/files/${'a'.repeat(32)}${ending}`
   const files = [
     [stored('.xlsx'), '预算, 100%#1.xlsx', 'xlsx'],
@@ -68,23 +68,23 @@ it('sends the names of files with them', () => {
     [stored(''), 'README', ''],
     ['/folders/12', '展台资料', ''],
   ].map(([url, name, type], uid) => ({ uid, url, name, type }))
-  const text = paths.parse(attachmentText(files))
+  const text = paths.parse(formatAttachments(files))
   const received = text.replaceAll('/f', 'http://10.0.0.1:80/f')
-  expect(formatAttachment(received)).toEqual(files)
-  expect(formatAttachment(paths.parse(attachmentText(formatAttachment(received))))).toEqual(files)
+  expect(parseAttachments(received)).toEqual(files)
+  expect(parseAttachments(paths.parse(formatAttachments(parseAttachments(received))))).toEqual(files)
 })
 
 it.each([
   ['', []],
   ['https://a.com/files/1.pdf,http://10.0.0.1:80/files/2', ['附件0.pdf', '附件1']],
   ['http://a.com/files/1.pdf/合同', ['合同.pdf']],
-])('calls the files of "%s" %j', (attachment, names) =>
-  expect(formatAttachment(attachment).map(({ name }) => name)).toEqual(names),
+])('names the files of "%s": %j', (attachment, names) =>
+  expect(parseAttachments(attachment).map(({ name }) => name)).toEqual(names),
 )
 
-it('parts a mail behind each header and its style sheet', () => {
-  const header = new ReplyTitle(mail).getHtmlStr()
+it('splits a mail after each quoted header', () => {
+  const header = new QuotedHeader(mail).getHtmlStr()
   const foreign = '<style>.email-show-e { display: none }</style>优惠'
-  expect(sectionsOf(`请看${header}${foreign}${header}`)).toEqual(['请看', header, foreign, header])
-  expect(sectionsOf(header.slice(0, 200))).toEqual([header.slice(0, 200)])
+  expect(splitSections(`请看${header}${foreign}${header}`)).toEqual(['请看', header, foreign, header])
+  expect(splitSections(header.slice(0, 200))).toEqual([header.slice(0, 200)])
 })

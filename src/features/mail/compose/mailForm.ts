@@ -1,36 +1,36 @@
 import type { EmailInfo } from '@/api/records/mail'
 import { bareAddress } from '@/app/formatting/mailAddresses'
 import type { AttachmentItem } from '@/api/records/common'
-import { formatAttachment } from '../attachments'
-import { partsOf, ReplyTitle } from './replyTitle'
+import { parseAttachments } from '../attachments'
+import { splitQuoted, QuotedHeader } from './quotedHeader'
 
-/** What a mail is written for: an answer, a forward, or once more what was sent or kept as a draft. */
+/** "reply" answers a mail, "relay" forwards it, and "reRdit" edits a sent mail or draft again. */
 export type ComposeType = '' | 'reply' | 'relay' | 'reRdit'
 
 export const blankMail = () => ({
-  /** Typed. */
+  /** Typed addresses. */
   receiveAddr: '',
   carbonAddr: '',
-  /** Chosen among the contacts. */
+  /** Selected contacts. */
   addressee: [] as string[],
   carbon: [] as string[],
   subject: '',
   attachment: [] as AttachmentItem[],
   content: '',
-  /** The account to send from; without a choice the first one. */
+  /** Account of the sender. By default, the first one. */
   emailUserId: '',
 })
 export type MailForm = ReturnType<typeof blankMail>
 
-/** The form with what it takes over from an earlier mail, and what stands quoted below the text. */
-export function formFrom(mail: EmailInfo, type: ComposeType): { form: MailForm; quoted: string } {
+/** Returns the form for answering, forwarding or editing a mail, and the quoted text. */
+export function mailToForm(mail: EmailInfo, type: ComposeType): { form: MailForm; quoted: string } {
   const { emailUserId, subject, receiveAddr, carbonAddr } = mail
-  const form = { ...blankMail(), emailUserId, attachment: formatAttachment(mail.attachment) }
+  const form = { ...blankMail(), emailUserId, attachment: parseAttachments(mail.attachment) }
   if (type === 'reRdit') {
-    const { content, quoted } = partsOf(mail.content)
+    const { content, quoted } = splitQuoted(mail.content)
     return { form: { ...form, subject, receiveAddr, carbonAddr, content }, quoted }
   }
-  const header = new ReplyTitle(mail).getHtmlStr()
+  const header = new QuotedHeader(mail).getHtmlStr()
   return {
     form: {
       ...form,

@@ -11,52 +11,50 @@ import { openLongRecorder } from '@/platform/recording/longRecorder'
 import { isAndroid } from '@/platform/system'
 import {
   createMemo,
-  keptOf,
-  ownerNow,
-  recorderPause,
+  storedRecordings,
+  currentOwnerId,
+  heartbeatSeconds,
   recordings,
-  release,
+  releaseMeeting,
   sendRecordings,
   setStatus,
   type Subject,
 } from './unsentRecordings'
 
-/** Records meetings and memos, whatever page is on top. */
+/** This file records meetings and memos, one at a time. */
 
-const use = { keeps: '正在会议录音，请先结束录音' }
+const microphoneUse = { busyMessage: '正在会议录音，请先结束录音' }
 
-/** Ends the recording under way. */
-const stop = shallowRef<() => void>()
-let running: Promise<unknown> = Promise.resolve()
+const endRecording = shallowRef<() => void>()
+let currentRecording: Promise<unknown> = Promise.resolve()
 
-/** How a page shows the recording of its meeting. */
 export const useRecording = (subject: Subject) => ({
-  isRecording: computed(() => !!stop.value && recordings.subject?.key === subject.key),
-  /** It is about to begin, or its last seconds are being kept. */
-  isBusy: computed(() => !stop.value && recordings.subject?.key === subject.key),
-  /** What is recorded and not sent. */
+  isRecording: computed(() => !!endRecording.value && recordings.subject?.key === subject.key),
+  /** While the recording starts, or its last seconds are saved. */
+  isBusy: computed(() => !endRecording.value && recordings.subject?.key === subject.key),
+  /** Recorded time that is not uploaded yet. */
   seconds: computed(() =>
-    Math.floor(keptOf(subject).reduce((sum, { duration }) => sum + duration, 0) / 1000),
+    Math.floor(storedRecordings(subject).reduce((sum, { duration }) => sum + duration, 0) / 1000),
   ),
 })
 
-interface Wish {
+interface RecordingRequest {
   subject: Subject
-  /** Milliseconds, after which the next recording begins: a long meeting becomes several files. */
+  /** Maximum length in ms. Long meetings are split into several files. */
   longest: number
-  /** Whether the user still waits for it. */
+  /** Whether the user is still waiting for the start. */
   isWanted: () => boolean
 }
 
-/** Begins to record once the user allows the microphone, and the server no other phone. */
-export function startRecording(wish: Wish) {
-  const { subject, isWanted } = wish
-  if (recordings.subject && recordings.subject.key !== subject.key) void sysToast(use.keeps)
+/** Starts recording if the user allows the microphone, and no other phone records the meeting. */
+export function startRecording(request: RecordingRequest) {
+  const { subject, isWanted } = request
+  if (recordings.subject && recordings.subject.key !== subject.key) void sysToast(microphoneUse.busyMessage)
   if (recordings.subject) return
   withPermission('RECORD_AUDIO', () => {
     if (recordings.subject || !isWanted()) return
     recordings.subject = subject
-    running = runInOneWindow('recording', () => record(wish))
+    currentRecording = runInOneWindow('recording', () => record(request))
       .then(async isMine => {
         if (isMine) return
         recordings.subject = undefined
@@ -65,93 +63,94 @@ export function startRecording(wish: Wish) {
       .catch(error => {
         console.error('Nothing is recorded', error)
         if ((error as DOMException).name !== 'NotAllowedError') void sysToast('无法使用麦克风')
-        retryIfDenied('RECORD_AUDIO', error, () => startRecording(wish))
+        retryIfDenied('RECORD_AUDIO', error, () => startRecording(request))
       })
   })
 }
 
-/** Settles when everything is kept: so long no other window touches it. */
-async function record({ subject, longest, isWanted }: Wish): Promise<true> {
-  const owner = ownerNow()
+/** Resolves when everything is saved. Until then, no other window may access the recordings. */
+async function record({ subject, longest, isWanted }: RecordingRequest): Promise<true> {
+  const owner = currentOwnerId()
   const meetingId = 'meetingId' in subject ? subject.meetingId : undefined
-  /** The server may count this phone as recording. */
+  /** Whether the server may have locked the meeting for this phone. */
   let isLocked = false
   let recorder: Awaited<ReturnType<typeof openLongRecorder>> | undefined
-  /** When the server is to hear again that this phone records. */
-  let next = Infinity
-  const setNext = () => (next = performance.now() + recorderPause * 1000)
-  // It runs with the sound: timers rest in hidden pages.
-  function hear(name: string, duration: number) {
-    const sound = recordings.kept.find(one => one.name === name)
+  /** When to tell the server again that this phone is recording. */
+  let nextReportAt = Infinity
+  const scheduleReport = () => (nextReportAt = performance.now() + heartbeatSeconds * 1000)
+  // Called by the recorder, since timers pause in hidden pages.
+  function onTime(name: string, duration: number) {
+    const sound = recordings.stored.find(one => one.name === name)
     if (sound) sound.duration = duration
-    else recordings.kept.push({ owner, subject: subject.key, name, duration })
-    if (!meetingId || performance.now() < next) return
-    next = Infinity
-    // A lost line does not end a recording, the end of the meeting does.
+    else recordings.stored.push({ owner, subject: subject.key, name, duration })
+    if (!meetingId || performance.now() < nextReportAt) return
+    nextReportAt = Infinity
+    // A lost connection doesn't stop the recording, but a refusal does: the meeting has ended, or others record it.
     void setStatus(meetingId, 3).then(async ({ refused }) => {
       if (refused) await stopRecording('会议已结束或正由他人录音，录音已停止')
-      else setNext()
+      else scheduleReport()
     })
   }
 
   try {
-    const taken = takeMicrophone(use)
-    if (taken) {
-      void sysToast(taken)
+    const conflict = takeMicrophone(microphoneUse)
+    if (conflict) {
+      void sysToast(conflict)
       return true
     }
     recorder = await openLongRecorder({
-      onTime: hear,
-      onTrouble: reason => void stopRecording(troubles[reason]),
+      onTime,
+      onTrouble: reason => void stopRecording(errorTexts[reason]),
     })
     if (meetingId) {
-      // The answer says whether somebody else records: a 3 that was loaded may be one's own, from before a restart.
+      // Only the response tells whether somebody else is recording. The loaded status may still be that of the user's
+      // own recording, before a restart.
       const { answer, refused } = await setStatus(meetingId, 3, { quiet: false })
-      // Without an answer it may have arrived all the same.
+      // If the response got lost, the server may have locked the meeting.
       isLocked = !refused
       if (!answer) return true
     }
-    if (ownerNow() !== owner || !isWanted()) return true
-    recorder.begin({ owner, subject: subject.key, longest })
-    setNext()
-    // Without a line it is made when its sounds are sent.
+    if (currentOwnerId() !== owner || !isWanted()) return true
+    recorder.begin({ owner, subject: subject.key, maxDuration: longest })
+    scheduleReport()
+    // If this fails, the memo is created before the upload.
     if ('memo' in subject) void createMemo(subject.memo)
-    const sleep = keepScreenOn()
+    const releaseScreen = keepScreenOn()
     // In the background, Android records silence without an error.
     const { run: warn } = useAsyncAction(() => ask(silenceWarning, { yes: '知道了', no: '' }))
     const stopWarning = onForeground(isFront => isFront && isAndroid && void warn())
-    await new Promise<void>(resolve => (stop.value = resolve))
+    await new Promise<void>(resolve => (endRecording.value = resolve))
     stopWarning()
-    stop.value = undefined
+    endRecording.value = undefined
     await recorder.end()
-    sleep()
-    // Who has something to send keeps the meeting until that has gone.
-    isLocked &&= !keptOf(subject).length
+    releaseScreen()
+    // If there are recordings to upload, the meeting is unlocked after the upload.
+    isLocked &&= !storedRecordings(subject).length
     return true
   } finally {
     recorder?.close()
-    releaseMicrophone(use)
+    releaseMicrophone(microphoneUse)
     recordings.subject = undefined
-    if (isLocked && meetingId) void release(meetingId)
+    if (isLocked && meetingId) void releaseMeeting(meetingId)
   }
 }
 
 const silenceWarning = '离开应用期间可能没有录到声音，录音时请不要离开应用'
-const troubles = {
+const errorTexts = {
   full: '手机存储空间不足，录音已停止',
   microphone: '麦克风被占用，录音已停止',
 }
 
-/** Ends the recording and sends it. Whoever did not end it reads why, also when they look at the phone later. */
+/** Stops the recording and uploads it. `trouble` explains in a dialog why it was stopped. */
 export async function stopRecording(trouble?: string) {
-  if (!stop.value) return
+  if (!endRecording.value) return
   const { subject } = recordings
-  stop.value()
-  stop.value = undefined
-  await running
+  endRecording.value()
+  endRecording.value = undefined
+  await currentRecording
   if (trouble) void ask(trouble, { yes: '知道了', no: '' })
   await sendRecordings(subject)
 }
 
-/** What was recorded waits for its owner. */
-watch(ownerNow, () => stop.value?.())
+/** Ends the recording at a sign-out. It is uploaded when its owner signs in again. */
+watch(currentOwnerId, () => endRecording.value?.())

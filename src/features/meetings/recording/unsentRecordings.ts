@@ -15,9 +15,9 @@ import {
 } from '@/platform/recording/storedRecordings'
 import { serverConfig } from '@/platform/settings'
 
-/** What was recorded lies on this device until the server has confirmed it, also when the app is closed. */
+/** Recordings stay on this device until the server has confirmed them, even if the app is closed. */
 
-/** The server may not know it yet: its `id` is of this phone, so that it is made once. */
+/** The app generates the `id`, so that retries don't create the memo twice. */
 export interface Memo {
   id: string
   meetingName: string
@@ -27,62 +27,63 @@ export interface Memo {
   remark: string
 }
 
-/** What is recorded. Its sounds lie under the `key` until the server has them. */
+/** The recorded meeting or memo. Recordings are stored under its `key`. */
 export type Subject = { key: string; meetingId: string } | { key: string; memo: Memo }
-export const ofMeeting = (meetingId: string): Subject => ({ key: meetingId, meetingId })
-export const ofMemo = (memo: Memo) => ({ key: JSON.stringify(memo), memo })
-const subjectOf = (key: string) => (key.startsWith('{') ? ofMemo(JSON.parse(key) as Memo) : ofMeeting(key))
+export const meetingSubject = (meetingId: string): Subject => ({ key: meetingId, meetingId })
+export const memoSubject = (memo: Memo) => ({ key: JSON.stringify(memo), memo })
+const parseSubject = (key: string) =>
+  key.startsWith('{') ? memoSubject(JSON.parse(key) as Memo) : meetingSubject(key)
 
 export const recordings = reactive({
-  /** What is being recorded, or about to be. */
+  /** The current recording, also while it starts. */
   subject: undefined as Subject | undefined,
-  /** What the server has not got yet, the earliest first. */
-  kept: [] as StoredRecording[],
+  /** Recordings that are not uploaded yet, oldest first. */
+  stored: [] as StoredRecording[],
   isSending: false,
 })
 
-export const ownerNow = () => sessionRecord.value?.user.userId ?? ''
-/** What lies here for the user, out of the sight of others. */
-export const keptOf = (subject?: Subject) =>
-  recordings.kept.filter(
-    sound => sound.owner === ownerNow() && (subject?.key ?? sound.subject) === sound.subject,
+export const currentOwnerId = () => sessionRecord.value?.user.userId ?? ''
+/** Recordings of the current user, for one meeting or for all. */
+export const storedRecordings = (subject?: Subject) =>
+  recordings.stored.filter(
+    sound => sound.owner === currentOwnerId() && (subject?.key ?? sound.subject) === sound.subject,
   )
-const unsentOf = (subject?: Subject) =>
-  keptOf(subject).filter(sound => sound.subject !== recordings.subject?.key)
+const finishedRecordings = (subject?: Subject) =>
+  storedRecordings(subject).filter(sound => sound.subject !== recordings.subject?.key)
 
-/** Whether there is something that a tap could send now. */
-export const useUnsent = (subject?: Subject) =>
-  computed(() => !recordings.isSending && unsentOf(subject).length > 0)
+/** Whether finished recordings wait for an upload. False during uploads. */
+export const useHasUnsent = (subject?: Subject) =>
+  computed(() => !recordings.isSending && finishedRecordings(subject).length > 0)
 
-/** A request never settles when its session ends: nothing here may wait for it then. */
-async function orSignedOut<Answer>(answer: Promise<Answer>) {
+/** Resolves with undefined if the user signs out. Requests never settle after that, and would block the queues here. */
+async function orSignOut<Answer>(answer: Promise<Answer>) {
   let stop = () => {}
   const signedOut = new Promise<undefined>(
-    resolve => (stop = watch(ownerNow, () => resolve(undefined), { flush: 'sync' })),
+    resolve => (stop = watch(currentOwnerId, () => resolve(undefined), { flush: 'sync' })),
   )
   return Promise.race([answer, signedOut]).finally(stop)
 }
 
-/** Yields the memo's id, also when the server knows it already. */
-export const createMemo = async (memo: Memo) => (await orSignedOut(addOrUpd(memo, { quiet: true })))?.data
+/** Returns the id of the memo, also if the server has it already. */
+export const createMemo = async (memo: Memo) => (await orSignOut(addOrUpd(memo, { quiet: true })))?.data
 
-/** Seconds after which a phone that records says so again. */
-export const recorderPause = 30
-/** Status changes go out one after the other: a late 3 would lock the meeting. */
-let statuses: Promise<unknown> = Promise.resolve()
+/** How often a recording phone repeats its status. */
+export const heartbeatSeconds = 30
+/** Statuses are sent one after the other, since a delayed 3 (recording) would lock the meeting. */
+let statusQueue: Promise<unknown> = Promise.resolve()
 export function setStatus(meetingId: string, status: 1 | 3, { quiet = true } = {}) {
-  const answer = statuses.then(
+  const answer = statusQueue.then(
     async () =>
-      (await orSignedOut(
-        withRefusal(() => changeStatus({ meetingId, status, every: recorderPause }, { quiet })),
+      (await orSignOut(
+        withRefusal(() => changeStatus({ meetingId, status, every: heartbeatSeconds }, { quiet })),
       )) ?? { answer: undefined, refused: true },
   )
-  statuses = answer
+  statusQueue = answer
   return answer
 }
 
-/** Tells that this phone does not record, until the server has heard it or the phone records again. */
-export async function release(meetingId: string) {
+/** Tells the server that this phone isn't recording. Retries until the server responds, or the phone records again. */
+export async function releaseMeeting(meetingId: string) {
   while (recordings.subject?.key !== meetingId) {
     const { answer, refused } = await setStatus(meetingId, 1)
     if (answer || refused) return
@@ -90,63 +91,63 @@ export async function release(meetingId: string) {
   }
 }
 
-/** Sends what is left, of one meeting or of all, while the user waits. */
+/** Uploads the recordings of one meeting or memo, or all recordings, with a progress indicator. */
 export async function sendRecordings(subject?: Subject) {
-  if (!keptOf(subject).length) return
+  if (!storedRecordings(subject).length) return
   const isSent = await withUploadProgress(run => send(subject, run))
-  if (keptOf().length) sendLater()
+  if (storedRecordings().length) scheduleRetry()
   if (!isSent) return void sysToast('上传失败，请重试')
   const isMemo = subject && 'memo' in subject
   void sysToast(isMemo ? '录音上传完成，可在“备忘录”中查看' : '所有录音上传完成')
 }
 
-const pause = 30_000
-let retry: ReturnType<typeof setTimeout> | undefined
-function sendLater() {
-  clearTimeout(retry)
-  retry = setTimeout(() => void sendUnsentRecordings(), pause)
+const retryDelay = 30_000
+let retryTimer: ReturnType<typeof setTimeout> | undefined
+function scheduleRetry() {
+  clearTimeout(retryTimer)
+  retryTimer = setTimeout(() => void sendUnsentRecordings(), retryDelay)
 }
 
-/** Sends what is left of earlier recordings: the server can be reached again, or the app has started. */
+/** Uploads earlier recordings in the background. */
 export async function sendUnsentRecordings() {
-  clearTimeout(retry)
-  // What is being recorded, here or in another window, is left alone.
+  clearTimeout(retryTimer)
+  // Skips recordings that are still running, here or in another window.
   const isFree = await runInOneWindow('recording', async () => {
-    const sounds = await listRecordings(ownerNow())
-    const known = new Set(recordings.kept.map(({ name }) => name))
-    recordings.kept.push(...sounds.filter(({ name }) => !known.has(name)))
+    const sounds = await listRecordings(currentOwnerId())
+    const knownNames = new Set(recordings.stored.map(({ name }) => name))
+    recordings.stored.push(...sounds.filter(({ name }) => !knownNames.has(name)))
     return true
   })
-  if (!isFree || (keptOf().length && !(await send()))) sendLater()
+  if (!isFree || (storedRecordings().length && !(await send()))) scheduleRetry()
 }
 
-let sending: Promise<unknown> = Promise.resolve()
-/** One run at a time: what an earlier one has sent is gone. */
+let sendQueue: Promise<unknown> = Promise.resolve()
+/** One upload at a time, so that no recording is sent twice. */
 function send(subject?: Subject, run?: TransferControls) {
-  const result = sending.then(async () => {
+  const result = sendQueue.then(async () => {
     recordings.isSending = true
     return sendAll(subject, run).finally(() => (recordings.isSending = false))
   })
-  sending = result.catch(() => {})
+  sendQueue = result.catch(() => {})
   return result
 }
 
-/** Yields whether all has arrived. The first failure ends it. */
+/** Returns whether all recordings were uploaded. Stops at the first failure. */
 async function sendAll(subject?: Subject, run?: TransferControls) {
-  const due = unsentOf(subject)
-  for (const key of new Set(due.map(sound => sound.subject))) {
-    const subject = subjectOf(key)
+  const unsent = finishedRecordings(subject)
+  for (const key of new Set(unsent.map(sound => sound.subject))) {
+    const subject = parseSubject(key)
     const isMemo = 'memo' in subject
     const meetingId = isMemo ? await createMemo(subject.memo) : subject.meetingId
     if (!meetingId) return false
     const isSent = await sendSounds(
       meetingId,
-      due.filter(sound => sound.subject === key),
+      unsent.filter(sound => sound.subject === key),
       run,
     )
-    if (isSent) await orSignedOut(meetingRecordParse(meetingId))
-    // Pages look anew once all is sent: nobody records then.
-    if (!isMemo) await Promise.race([release(meetingId), wait(1000)])
+    if (isSent) await orSignOut(meetingRecordParse(meetingId))
+    // Pages reload after the upload, and should find the meeting unlocked.
+    if (!isMemo) await Promise.race([releaseMeeting(meetingId), wait(1000)])
     if (!isSent) return false
   }
   return true
@@ -156,7 +157,7 @@ async function sendSounds(meetingId: string, sounds: StoredRecording[], run?: Tr
   for (const [index, sound] of sounds.entries())
     try {
       const file = await readRecording(sound)
-      // Without a piece another window has sent it.
+      // An empty recording was already uploaded by another window.
       if (file.size)
         await uploadFile(file, {
           api: `${serverConfig.apiBaseUrl}/office/meeting/uploadMeetingFile`,
@@ -166,7 +167,7 @@ async function sendSounds(meetingId: string, sounds: StoredRecording[], run?: Tr
           onProgress: part => run?.onProgress((index + part) / sounds.length),
         })
       await deleteRecording(sound)
-      recordings.kept = recordings.kept.filter(({ name }) => name !== sound.name)
+      recordings.stored = recordings.stored.filter(({ name }) => name !== sound.name)
     } catch (error) {
       if (!(error instanceof UploadFailure)) throw error
       return false

@@ -6,10 +6,7 @@ import { ask } from '@/components/dialogs/ask'
 import { startRecording, stopRecording, useRecording } from './recorder'
 import type { Subject } from './unsentRecordings'
 
-/**
- * A page that records: while it does, there is no way back, and nothing else to do. `maxDuration` are the seconds of a
- * recording.
- */
+/** Records sound on a page. "Back" first asks whether to stop. `maxDuration` limits each recording, in seconds. */
 export function useRecordingPage(subject: Subject, maxDuration: number | string) {
   const recording = useRecording(subject)
   const { isRecording } = recording
@@ -28,7 +25,7 @@ export function useRecordingPage(subject: Subject, maxDuration: number | string)
     })
     return true
   })
-  // Nobody would see any more that it goes on, or begins.
+  // Stops the recording, since the user wouldn't notice it without this page.
   let isLeft = false
   onUnmounted(() => {
     isLeft = true
@@ -37,12 +34,12 @@ export function useRecordingPage(subject: Subject, maxDuration: number | string)
   const start = () =>
     startRecording({ subject, longest: Number(maxDuration) * 1000, isWanted: () => !isLeft })
 
-  /** Whether the page is free. If not, the user reads what to do. */
-  function isFree(refusal: string) {
+  /** Returns false while recording, and shows `refusal`. */
+  function checkNotRecording(refusal: string) {
     if (isRecording.value) toast(refusal)
     return !isRecording.value
   }
-  return { ...recording, start, isFree }
+  return { ...recording, start, checkNotRecording }
 }
 
-export const beforeNotes = '请先结束当前录音之后，在进行编辑'
+export const stopBeforeNotes = '请先结束当前录音之后，在进行编辑'

@@ -4,9 +4,8 @@ import { getDate } from '@/app/formatting/dates'
 import { attachmentsOf } from '@/components/files/attachments'
 import { randomId } from '@/platform/randomId'
 
-/** A step of the project. Amounts are texts while they are typed. */
+/** Amounts are texts while the user types. */
 export const blankStep = () => ({
-  /** Tells the steps of the form apart. */
   key: randomId(),
   assignStaff: '',
   fileUrl: [] as AttachmentItem[],
@@ -22,11 +21,11 @@ export const blankStep = () => ({
 })
 export type StepForm = ReturnType<typeof blankStep>
 
-/** A new project. Whoever writes it is in charge and reviews it until they choose others. */
+/** By default, authors manage and review their own projects. */
 export const blankProject = (userId: string) => ({
   title: '',
   targetType: '',
-  /** 0: the plan is HTML, else a sheet, which the form shows only. */
+  /** 0: the plan is HTML. Otherwise it is a spreadsheet, which can't be edited here. */
   ctype: 0,
   detailedPlan: '',
   startTime: '',
@@ -39,48 +38,48 @@ export const blankProject = (userId: string) => ({
 })
 export type ProjectForm = ReturnType<typeof blankProject>
 
-const daysOf = ({ startTime, endTime }: Pick<ProjectPlan, 'startTime' | 'endTime'>) => ({
+const toDays = ({ startTime, endTime }: Pick<ProjectPlan, 'startTime' | 'endTime'>) => ({
   startTime: getDate(startTime),
   endTime: getDate(endTime),
 })
 
-const stepToForm = (step: ProjectSubPlan, isHere: (userId: string) => boolean): StepForm => ({
+const stepToForm = (step: ProjectSubPlan, isMember: (userId: string) => boolean): StepForm => ({
   key: step.targetPlanDetailId,
-  assignStaff: isHere(step.assignStaff) ? step.assignStaff : '',
+  assignStaff: isMember(step.assignStaff) ? step.assignStaff : '',
   fileUrl: attachmentsOf(step.fileUrl),
   detailedPlan: step.detailedPlan,
-  // Typed before a 0, 25 would become 250.
+  // Empty instead of 0: if the user typed 25 before the 0, the amount would be 250.
   advanceSpending: String(step.advanceSpending || ''),
   advanceIncome: String(step.advanceIncome || ''),
   unit: step.unit,
-  ...daysOf(step),
+  ...toDays(step),
   frequency: String(step.frequency),
   weights: String(step.weights),
   performanceTargets: step.performanceTargets,
 })
 
-/** A project to change. Who has left since has to be chosen anew. */
-export function projectToForm(project: ProjectPlan, isHere: (userId: string) => boolean): ProjectForm {
+/** Leaves out people who have left the company, so that the user selects others. */
+export function projectToForm(project: ProjectPlan, isMember: (userId: string) => boolean): ProjectForm {
   const inRole = (role: number) =>
     project.targetPlanUserInfoVos
-      .filter(({ userType, userId }) => userType === role && isHere(userId))
+      .filter(({ userType, userId }) => userType === role && isMember(userId))
       .map(({ userId }) => userId)
   return {
     title: project.title,
     targetType: project.targetType,
     ctype: project.ctype,
     detailedPlan: project.detailedPlan,
-    ...daysOf(project),
+    ...toDays(project),
     fileUrl: project.fileUrl,
     generalManager: inRole(1),
     approver: inRole(2),
     CCRecipient: inRole(3),
-    planDetails: project.targetPlanDetailInfoVos.map(step => stepToForm(step, isHere)),
+    planDetails: project.targetPlanDetailInfoVos.map(step => stepToForm(step, isMember)),
   }
 }
 
-/** From the first second of the first day to the last one of the last. */
-const wholeDays = ({ startTime, endTime }: { startTime: string; endTime: string }) => ({
+/** Includes the whole first and last day. */
+const toWholeDays = ({ startTime, endTime }: { startTime: string; endTime: string }) => ({
   startTime: `${startTime} 00:00:00`,
   endTime: `${endTime} 23:59:59`,
 })
@@ -88,13 +87,13 @@ const wholeDays = ({ startTime, endTime }: { startTime: string; endTime: string 
 export function formToProject({ generalManager, approver, CCRecipient, planDetails, ...form }: ProjectForm) {
   return {
     ...form,
-    ...wholeDays(form),
+    ...toWholeDays(form),
     planUsers: [generalManager, approver, CCRecipient].flatMap((people, index) =>
       people.map(userId => ({ userType: index + 1, userId })),
     ),
     planDetails: planDetails.map(step => ({
       ...step,
-      ...wholeDays(step),
+      ...toWholeDays(step),
       fileUrl: JSON.stringify(step.fileUrl),
     })),
   }

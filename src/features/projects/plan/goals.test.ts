@@ -31,7 +31,7 @@ it.each([
     { basicGoal: 0, targetPerformance: 0 },
     '0元，占比- 0元，占比- 剩余10天，占比33% 0元 -/67% -',
   ],
-])('tells how far a goal is: %s', (_, more, figures) => {
+])('calculates the figures of a goal: %s', (_, more, figures) => {
   const plan = { ...may, ...yuan, basicGoal: 1000, targetPerformance: 400, ...more }
   expect(Object.values(goalFigures(plan, now)).join(' ')).toBe(figures)
 })
@@ -41,8 +41,11 @@ it.each([
   [3, 2, '66% 0元'],
   [200, 200, '100% 0元'],
   [200, 250, '100%(超额完成) 0元'],
-])('tells of a step for %d that has %d', (performanceTargets, targetPerformance, figures) => {
-  const step = { ...may, ...yuan, performanceTargets, targetPerformance }
-  const { 完成率, 剩余每天需完成 } = stepFigures(step, now)
-  expect(`${完成率} ${剩余每天需完成}`).toBe(figures)
-})
+])(
+  'calculates the figures of a step: goal %d, reached %d',
+  (performanceTargets, targetPerformance, figures) => {
+    const step = { ...may, ...yuan, performanceTargets, targetPerformance }
+    const { 完成率, 剩余每天需完成 } = stepFigures(step, now)
+    expect(`${完成率} ${剩余每天需完成}`).toBe(figures)
+  },
+)

@@ -3,8 +3,6 @@ import { timeToDate } from '@/app/formatting/dates'
 import { roundToCents } from '@/app/formatting/money'
 import { labelOf } from '@/app/formatting/values'
 
-/** What there is to say of a plan that is to bring in money. */
-
 const amountUnitOptions = [
   { value: '1', label: '元' },
   { value: '2', label: '美元' },
@@ -12,39 +10,38 @@ const amountUnitOptions = [
   { value: '4', label: '日元' },
 ]
 
-/** Of a goal's amounts; nothing for a plan that is not about money. */
+/** Currency of a goal. Empty for plans without a revenue goal. */
 export const unitOf = ({ basicGoalType, goalUnit }: Pick<ProjectPlan, 'basicGoalType' | 'goalUnit'>) =>
   basicGoalType === 2 ? labelOf(amountUnitOptions, goalUnit) : ''
 
-/** "12元", or "-" for none. */
-export const money = (amount: number) => (amount ? `${amount}元` : '-')
+/** "12元", or "-" for 0. */
+export const yuanOrDash = (amount: number) => (amount ? `${amount}元` : '-')
 
 interface Period {
   startTime: string
   endTime: string
 }
 
-/** A part of a day counts as one. */
-const daysOf = (duration: number) => Math.ceil(Math.trunc(duration / 1000) / 86_400)
+const toDays = (duration: number) => Math.ceil(Math.trunc(duration / 1000) / 86_400)
 
-/** How many days a plan takes; 0 when that can't be told. */
+/** Duration of a plan in days, or 0 if the dates are invalid. */
 export function planDays({ startTime, endTime }: Period) {
   const [start, end] = [startTime, endTime].map(time => timeToDate(time)?.getTime())
-  return daysOf((end ?? NaN) - (start ?? NaN)) || 0
+  return toDays((end ?? NaN) - (start ?? NaN)) || 0
 }
 
-/** How many days are left, below 0 when the end is past; nothing when that can't be told. */
+/** Negative after the end. Undefined if the dates are invalid. */
 function remainingDays({ startTime, endTime }: Period, now: number) {
   const left = (timeToDate(endTime)?.getTime() ?? NaN) - now
   if (!startTime || Number.isNaN(left)) return
-  return left < 0 ? -daysOf(-left) : daysOf(left)
+  return left < 0 ? -toDays(-left) : toDays(left)
 }
 
-const percent = (share: number) => (Number.isFinite(share) ? `${Math.round(share * 100)}%` : '-')
+const percentText = (share: number) => (Number.isFinite(share) ? `${Math.round(share * 100)}%` : '-')
 
 type Goal = Period & Pick<ProjectPlan, 'basicGoalType' | 'goalUnit' | 'basicGoal' | 'targetPerformance'>
 
-/** How far the goal is, and whether the time suffices. */
+/** Progress of a revenue goal, compared with the elapsed time. */
 export function goalFigures(plan: Goal, now: number) {
   const { basicGoal: goal, targetPerformance: reached } = plan
   const unit = unitOf(plan)
@@ -54,22 +51,21 @@ export function goalFigures(plan: Goal, now: number) {
   const isOpen = days !== undefined && days > 0
   const elapsed = days === undefined ? NaN : (total - Math.abs(days)) / total
   return {
-    已完成业绩: `${reached}${unit}，占比${percent(reached / goal)}`,
+    已完成业绩: `${reached}${unit}，占比${percentText(reached / goal)}`,
     剩余业绩:
-      missing < 0 ? `超额完成${-missing}${unit}` : `${missing}${unit}，占比${percent(missing / goal)}`,
+      missing < 0 ? `超额完成${-missing}${unit}` : `${missing}${unit}，占比${percentText(missing / goal)}`,
     剩余时间:
       days === undefined
         ? '-'
         : days < 0
           ? `已过${-days}天`
-          : `剩余${days}天${isOpen ? `，占比${percent(days / total)}` : ''}`,
+          : `剩余${days}天${isOpen ? `，占比${percentText(days / total)}` : ''}`,
     剩余业绩平均每天: isOpen ? `${roundToCents(Math.max(missing, 0) / days)}${unit}` : '-',
-    '目标、时间完成率': `${percent(reached / goal)}/${isOpen ? percent(elapsed) : '-'}`,
-    单位时间进度超计划: elapsed > 0 ? percent(reached / goal / elapsed) : '-',
+    '目标、时间完成率': `${percentText(reached / goal)}/${isOpen ? percentText(elapsed) : '-'}`,
+    单位时间进度超计划: elapsed > 0 ? percentText(reached / goal / elapsed) : '-',
   }
 }
 
-/** The same for one step. */
 export function stepFigures(
   step: Period &
     Pick<ProjectSubPlan, 'basicGoalType' | 'goalUnit' | 'performanceTargets' | 'targetPerformance'>,

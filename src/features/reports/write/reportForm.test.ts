@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
 import { answerText } from '../answerTables'
-import { findTargets, formRules } from './reportForm'
+import { toReceivers, formRules } from './reportForm'
 
 const person = (id: string, parentId?: string) =>
   ({ id, name: id, type: 3, code: `CG-${id}`, parentId }) as OrganizationNode
@@ -24,8 +24,8 @@ const tree = [
   },
 ] as OrganizationNode[]
 
-it('sends receivers with their department, in the order of the company', () => {
-  expect(findTargets(tree, ['C', 'gone', 'sales', 'A'])).toEqual([
+it('sends recipients with their department, in the order of the company', () => {
+  expect(toReceivers(tree, ['C', 'gone', 'sales', 'A'])).toEqual([
     ['company', 'company', 'A'],
     ['sales', 'sales', 'C'],
   ])
@@ -36,7 +36,7 @@ it.each([
   ['四个字的', true],
   ['字'.repeat(25), true],
   ['字'.repeat(26), false],
-])('takes the title %s: %s', (title, isRight) => {
+])('checks the title %s: %s', (title, isRight) => {
   expect(formRules.title[1].validator!(title, {})).toBe(isRight)
 })
 
@@ -46,6 +46,6 @@ it.each([
   ['""', ''],
   ['[]', ''],
   [undefined, ''],
-])('reads the answer %s as "%s"', (result, text) => {
+])('formats the answer %s as "%s"', (result, text) => {
   expect(answerText(result)).toBe(text)
 })

@@ -4,7 +4,7 @@ import { pathToId, peopleOf, type Organization } from '@/app/people/organization
 import { jsonField } from '@/app/formatting/values'
 import { required, valid } from '@/components/fields/rules'
 
-/** What the page of a report is filled in with. People are named by their `userId`. */
+/** People are stored by their `userId`. */
 export const blankReport = (title = '') => ({
   title,
   type: '',
@@ -30,7 +30,7 @@ export const formRules = {
 
 const idsOf = (receivers?: Receiver[] | null) => (receivers ?? []).map(receiver => receiver[2])
 
-/** One that was submitted meanwhile comes without its receivers: those in the form stay. */
+/** If the draft was submitted in the meantime, the server returns no recipients, and the form keeps its own. */
 export function draftToForm(draft: WorkReport): Partial<ReportForm> {
   const { title, type, content, voucher } = draft
   const [recipient, carbon] = [draft.recipient, draft.carbon].map(idsOf)
@@ -52,8 +52,8 @@ export const defaultsToForm = ({ recipient, carbon, title, type }: ReportDefault
   ...(title && { title }),
 })
 
-/** The chosen people as the server keeps them, in the order of the company. */
-export function findTargets(tree: Organization, ids: readonly string[]): Receiver[] {
+/** Converts selected people to the format of the server, in the order of the organization. */
+export function toReceivers(tree: Organization, ids: readonly string[]): Receiver[] {
   const chosen = new Set(ids)
   return peopleOf(tree)
     .filter(({ id }) => chosen.has(id))

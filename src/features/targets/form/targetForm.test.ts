@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { TargetPlanV2 } from '@/api/records/targets'
-import { blankTarget, blankPart, convertAmounts, formToRequest, targetToForm } from './targetForm'
+import { blankTarget, blankSubtarget, convertAmounts, formToRequest, targetToForm } from './targetForm'
 
 const target = {
   targetPlanId: '1',
@@ -23,7 +23,7 @@ const target = {
 } as TargetPlanV2
 const part = { ...target, targetPlanId: '2', parentId: '1', content: '', headUserId: 'gone' }
 
-it('sends nothing as changed that nobody has touched', () => {
+it('sends no changes if the user has made none', () => {
   const { loaded, ...request } = formToRequest(
     targetToForm({ ...target, subTargetPlans: [part] }, () => true),
   )
@@ -36,16 +36,16 @@ it('sends nothing as changed that nobody has touched', () => {
   expect(request.subTargetPlans).toMatchObject([{ targetPlanId: '2', content: '<p>三月</p>' }])
 })
 
-it('asks for another head where one has left, but not where the head is given', () => {
+it('removes responsible people who have left, except those defined by the parent target', () => {
   const isHere = (userId: string) => userId !== 'gone'
   const form = targetToForm({ ...target, subTargetPlans: [part] }, isHere)
   expect([form.headUserId, form.parts.list[0].headUserId]).toEqual(['lin', ''])
   expect(targetToForm(part, isHere).headUserId).toBe('gone')
 })
 
-it('gives parts without days those of the target, and sends none of a target that is not broken down', () => {
+it('fills in missing days of subtargets, and omits subtargets if the target is not broken down', () => {
   const form = { ...blankTarget(), startTime: '2025-03-01', endTime: '2025-03-31' }
-  form.parts.list = [{ ...blankPart(form), startTime: '', endTime: '2025-03-05' }]
+  form.parts.list = [{ ...blankSubtarget(form), startTime: '', endTime: '2025-03-05' }]
   expect(formToRequest(form).subTargetPlans).toMatchObject([
     { startTime: '2025-03-01 00:00:00', endTime: '2025-03-05 23:59:59' },
   ])
@@ -55,10 +55,13 @@ it('gives parts without days those of the target, and sends none of a target tha
 it.each([
   ['targetAmount', '100', ['100', '200.00', '33.33']],
   ['amountProportion', '25', ['75.00', '150.00', '25']],
-] as const)('has a part follow the target above, by its own %s', (typed, value, expected) => {
-  const above = { ...blankTarget(), targetAmount: '200', sprintAmount: '400', dareAmount: '600' }
-  const part = { ...blankPart(above), [typed]: value, typed }
-  convertAmounts(part, above)
-  convertAmounts(part, { ...above, targetAmount: '300', sprintAmount: '600' })
-  expect([part.targetAmount, part.sprintAmount, part.amountProportion]).toEqual(expected)
-})
+] as const)(
+  'calculates a subtarget from its own %s when the parent target changes',
+  (typed, value, expected) => {
+    const above = { ...blankTarget(), targetAmount: '200', sprintAmount: '400', dareAmount: '600' }
+    const part = { ...blankSubtarget(above), [typed]: value, typed }
+    convertAmounts(part, above)
+    convertAmounts(part, { ...above, targetAmount: '300', sprintAmount: '600' })
+    expect([part.targetAmount, part.sprintAmount, part.amountProportion]).toEqual(expected)
+  },
+)

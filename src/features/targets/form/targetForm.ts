@@ -3,13 +3,13 @@ import type { TargetPlanV2 } from '@/api/records/targets'
 import { getDate } from '@/app/formatting/dates'
 import { attachmentsOf } from '@/components/files/attachments'
 import { randomId } from '@/platform/randomId'
-import { amountsByOne, amountsOfShare, type AmountKey } from '../amounts'
+import { amountsFromAmount, amountsFromShare, type AmountKey } from '../amounts'
 
-/** A target as its form holds it: amounts as they are typed, days, files as a list. */
+/** Form fields: amounts as typed texts, dates as days, files as a list. */
 export const blankFields = () => ({
   targetPlanId: '',
   parentId: '',
-  /** Nothing for one that was just added. */
+  /** Undefined for new targets. */
   status: undefined as number | undefined,
   title: '',
   targetAmount: '',
@@ -30,16 +30,16 @@ export const blankFields = () => ({
 })
 export type TargetFields = ReturnType<typeof blankFields>
 
-/** One of those that a target is broken down into. */
+/** Form fields of a subtarget. */
 export interface PartForm extends TargetFields {
   key: string
-  /** Its share and its amounts follow each other. */
+  /** Whether share and amounts are calculated from each other. */
   isComputed: boolean
-  /** What was typed last of these: the others follow it. */
+  /** The field that was typed last. The others are calculated from it. */
   typed?: AmountKey | 'amountProportion'
 }
 
-export const blankPart = ({ startTime, endTime, amountUnit }: TargetFields): PartForm => ({
+export const blankSubtarget = ({ startTime, endTime, amountUnit }: TargetFields): PartForm => ({
   ...blankFields(),
   amountProportion: '',
   startTime,
@@ -49,70 +49,73 @@ export const blankPart = ({ startTime, endTime, amountUnit }: TargetFields): Par
   isComputed: true,
 })
 
-/** Has the share and the amounts of a part follow what was typed in it last, in parts of the target above. */
-export function convertAmounts(part: PartForm, above: TargetFields) {
+/** Calculates share and amounts of a subtarget from the field that was typed last. */
+export function convertAmounts(part: PartForm, parent: TargetFields) {
   const { typed, isComputed, amountUnit, amountProportion } = part
-  if (!typed || !isComputed || amountUnit !== above.amountUnit) return
+  if (!typed || !isComputed || amountUnit !== parent.amountUnit) return
   const isShare = typed === 'amountProportion'
   Object.assign(
     part,
-    isShare ? amountsOfShare(amountProportion, above) : amountsByOne(part[typed], typed, above),
+    isShare ? amountsFromShare(amountProportion, parent) : amountsFromAmount(part[typed], typed, parent),
   )
 }
 
 export const blankTarget = () => ({
   ...blankFields(),
-  /** Together with what was loaded of them: when both change meanwhile, neither is taken for a change of the user. */
+  /**
+   * The edited and the loaded subtargets, in one field so that both are updated together. Otherwise, changes by
+   * others would look like the user's.
+   */
   parts: { list: [] as PartForm[], loaded: [] as PartForm[] },
   loaded: blankFields(),
 })
 export type TargetForm = ReturnType<typeof blankTarget>
 
-type IsHere = (userId: string) => boolean
+type IsMember = (userId: string) => boolean
 
-/** Someone who has left has to be replaced, where that can be done. */
-function fieldsOf(target: TargetPlanV2, isHere: IsHere, isHeadGiven = false): TargetFields {
+/** Removes a responsible person who has left the company, unless the parent target defines that person. */
+function toFields(target: TargetPlanV2, isMember: IsMember, isHeadGiven = false): TargetFields {
   const names = Object.keys(blankFields())
-  const own = Object.fromEntries(Object.entries(target).filter(([name]) => names.includes(name)))
+  const ownFields = Object.fromEntries(Object.entries(target).filter(([name]) => names.includes(name)))
   return {
-    ...(own as unknown as TargetFields),
+    ...(ownFields as unknown as TargetFields),
     targetAmount: String(target.targetAmount),
     sprintAmount: String(target.sprintAmount),
     dareAmount: String(target.dareAmount),
     amountProportion: String(target.amountProportion),
-    headUserId: isHeadGiven || isHere(target.headUserId) ? target.headUserId : '',
+    headUserId: isHeadGiven || isMember(target.headUserId) ? target.headUserId : '',
     startTime: getDate(target.startTime),
     endTime: getDate(target.endTime),
     annex: attachmentsOf(target.annex),
   }
 }
 
-export function targetToForm(target: TargetPlanV2, isHere: IsHere): TargetForm {
-  const fields = () => fieldsOf(target, isHere, !!target.parentId)
+export function targetToForm(target: TargetPlanV2, isMember: IsMember): TargetForm {
+  const fields = () => toFields(target, isMember, !!target.parentId)
   const parts = (): PartForm[] =>
     (target.subTargetPlans ?? []).map(part => ({
-      ...fieldsOf({ ...part, content: part.content || target.content }, isHere),
+      ...toFields({ ...part, content: part.content || target.content }, isMember),
       key: part.targetPlanId,
       isComputed: true,
     }))
   return { ...fields(), parts: { list: parts(), loaded: parts() }, loaded: fields() }
 }
 
-const requestOf = (fields: TargetFields, above = fields) => ({
+const toRequestFields = (fields: TargetFields, parent = fields) => ({
   ...fields,
-  startTime: `${fields.startTime || above.startTime} 00:00:00`,
-  endTime: `${fields.endTime || above.endTime} 23:59:59`,
+  startTime: `${fields.startTime || parent.startTime} 00:00:00`,
+  endTime: `${fields.endTime || parent.endTime} 23:59:59`,
   annex: JSON.stringify(fields.annex),
 })
 
-/** What is sent: the target as it is now and, for the server to see what was changed here, as it was loaded. */
+/** Sends the current and the loaded target, so that the server can find the user's changes. */
 export function formToRequest({ parts, loaded, ...fields }: TargetForm) {
-  const whole = (target: TargetFields, list: PartForm[]) => ({
-    ...requestOf(target),
-    subTargetPlans: list.map(part => requestOf(part, target)),
+  const toRequest = (target: TargetFields, list: PartForm[]) => ({
+    ...toRequestFields(target),
+    subTargetPlans: list.map(part => toRequestFields(part, target)),
   })
   return {
-    ...whole(fields, fields.createSubtarget ? parts.list : []),
-    ...(fields.targetPlanId && { loaded: whole(loaded, parts.loaded) }),
+    ...toRequest(fields, fields.createSubtarget ? parts.list : []),
+    ...(fields.targetPlanId && { loaded: toRequest(loaded, parts.loaded) }),
   }
 }

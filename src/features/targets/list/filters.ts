@@ -5,13 +5,13 @@ export const blankSearch = (title = '') => ({
   title,
   headUserId: '',
   createUserId: '',
-  /** Days; either may stay open. */
+  /** First and last day. Each can be empty. */
   startTime: '',
   endTime: '',
   status: '' as number | '',
 })
 
-export const moreSearchType: FilterConfig[] = [
+export const filterFields: FilterConfig[] = [
   { name: '时间段', view: 'Period', key: 'startTime' },
   { name: '状态', view: 'Tabs', key: 'status', tabsList: targetStatusList, customClass: 'tab-box' },
   { name: '创建人', view: 'Person', key: 'createUserId' },

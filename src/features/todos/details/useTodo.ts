@@ -34,8 +34,8 @@ const toForm = ({ description = '', document, demandStartTime, demandEndTime }: 
 })
 
 /**
- * Loads a to-do with the form for its sender: by the id of a job, or else the to-do from the list that opened the
- * page.
+ * A to-do with the form for its sender. It is loaded by the id of a receiver's job, or else taken from the list that
+ * opened the page.
  */
 export function useTodo(jobId: string, listedTodo: Todo | undefined, isSaving: () => boolean) {
   const form = ref({
@@ -48,7 +48,7 @@ export function useTodo(jobId: string, listedTodo: Todo | undefined, isSaving: (
 
   const { restored, persist } = usePageState<Todo>('task')
   const receivers = shallowRef<AgencyJobReceiver[]>([])
-  /** Lists only contain the first of thousands of receivers. With a `jobId`, only the receiver of that job is shown. */
+  /** In lists, to-dos may lack some receivers. With a `jobId`, only the receiver of that job is shown. */
   const loadReceivers = async (loadedTodo: Todo) =>
     !jobId && loadedTodo.recieverCount > loadedTodo.agencyJobMergeVos.length
       ? (await getWorkorderReciever({ jobIds: loadedTodo.jobIds }))?.data
@@ -77,7 +77,6 @@ export function useTodo(jobId: string, listedTodo: Todo | undefined, isSaving: (
     return answer && toForm(answer.data)
   }
 
-  /** Returns whether the form was saved. */
   async function save() {
     const sent = await send(async () => {
       const sent = { ...form.value }

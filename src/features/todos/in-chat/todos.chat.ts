@@ -4,7 +4,7 @@ import { useChatContext } from '@/features/chat/chatContext'
 
 const ChatTodos = defineAsyncComponent(() => import('./ChatTodos.vue'))
 
-/** A list of to-dos in the open chat. Type 2 shows flash notes only. */
+/** A list of to-dos in the open chat. Type 2 shows quick notes only. */
 function listForOpenChat(type?: 2) {
   const list: FunctionalComponent = props => {
     const { isGroup, to } = useChatContext()

@@ -4,7 +4,10 @@ import { useAsyncAction } from '@/app/requests/asyncAction'
 import { ask } from '@/components/dialogs/ask'
 import { useSignedIn } from '@/stores/signedIn'
 
-/** Has the user follow an expert or, after a question, no longer; `changed` gets the expert as they are then. */
+/**
+ * Returns a function that follows an expert or, after confirmation, unfollows them. `changed` gets the updated
+ * expert.
+ */
 export function useFollowing(changed: (expert: Expert) => unknown) {
   const { run } = useAsyncAction(async (expert: Expert) => {
     const form = { userId: useSignedIn().user!.userId, beFollowedUserId: expert.userId }

@@ -1,9 +1,8 @@
 import type { ChatExtension } from '@/features/chat/extensions'
-import { statisticCard } from './statistic'
-import OutcomeCard from './OutcomeCard.vue'
-import WorkOrderRemind from './WorkOrderRemind.vue'
+import { statisticCard } from './statisticCard'
+import PartStatusCard from './PartStatusCard.vue'
+import ReminderCard from './ReminderCard.vue'
 
-/** What the chat shows of notices about work orders. */
 export const chat: ChatExtension = {
-  cards: { workOrder: OutcomeCard, workOrder_remind: WorkOrderRemind, work_order_sys_remind: statisticCard },
+  cards: { workOrder: PartStatusCard, workOrder_remind: ReminderCard, work_order_sys_remind: statisticCard },
 }

@@ -9,7 +9,7 @@ it.each([
   [59, '59分'],
   [0.9, ''],
   [-10, ''],
-])('%s minutes are "%s"', (minutes, text) => {
+])('formats %s minutes as "%s"', (minutes, text) => {
   expect(timeLeft(minutes * 60_000)).toBe(text)
 })
 
@@ -19,7 +19,7 @@ it.each([
   [[3], false],
   [[3, 1], true],
   [[6, 1], false],
-])('with principals at %j: %s', (statuses, counts) => {
+])('shows a countdown for the statuses %j: %s', (statuses, counts) => {
   const order = { workOrderDetailPrincipalVos: statuses.map(status => ({ status })) }
   expect(countsDown(order as WorkOrderDetail)).toBe(counts)
 })

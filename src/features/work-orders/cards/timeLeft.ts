@@ -1,14 +1,14 @@
 import type { WorkOrderDetail } from '@/api/records/workOrders'
 import { padZero } from '@/app/formatting/dates'
 
-/** There is no countdown once the only principal has completed the work, or the first is overdue. */
+/** Whether to show a countdown: not if the first assignee is overdue, or the only one has finished. */
 export function countsDown(order?: WorkOrderDetail) {
   const parts = order?.workOrderDetailPrincipalVos ?? []
   const first = parts[0]?.status
   return !!first && first !== 6 && !(first === 3 && parts.length === 1)
 }
 
-/** "02天03时00分". Days and hours are left out while they are 0; below a minute nothing is left. */
+/** Returns "02天03时00分", without leading units that are 0. Empty below one minute. */
 export function timeLeft(milliseconds: number) {
   const minutes = Math.floor(milliseconds / 60_000)
   if (minutes < 1) return ''

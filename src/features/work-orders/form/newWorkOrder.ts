@@ -1,28 +1,28 @@
 import type { AttachmentItem } from '@/api/records/common'
 
-/** 1 flash note, 2 question, 3 work order. */
+/** 1: quick note, 2: question, 3: work order. */
 export type WorkType = 1 | 2 | 3
 
-/** What the form of a new work order begins with. */
+/** Initial values of the form. */
 export interface NewWorkOrder {
   type: WorkType
   title: string
   /** HTML. */
   description?: string
   attachment?: AttachmentItem[]
-  /** By their user ids. */
+  /** User ids. */
   principal: string[]
   carbon?: string[]
-  /** The only possible principal belongs to another company: the organisation does not know the name. */
+  /** Name of the only possible assignee, if that person belongs to another company. */
   outsider?: string
-  /** The principals can't be changed. */
+  /** Whether the assignees can't be changed. */
   fixed?: boolean
-  /** The text of the input that it was made of. That leaves the input once the work is saved. */
+  /** Text from the chat input, which is cleared after saving. */
   written?: string
 }
 
-/** Plain text as a description, a paragraph for each line. */
-export function asHtml(text: string) {
+/** Converts plain text to HTML, with a paragraph for each line. */
+export function textToHtml(text: string) {
   const paragraph = document.createElement('p')
   const lines = text.split('\n').map(line => {
     paragraph.textContent = line

@@ -5,7 +5,6 @@ import { useOrganizationStore } from '@/stores/organization'
 import { useSignedIn } from '@/stores/signedIn'
 import type { ChatContext } from '@/features/chat/chatContext'
 
-/** What the work orders beside a chat are asked with. */
 export const blankSearch = (status: number | '' = 1, hasCooperativeFile: number | '' = '') => ({
   showType: 4,
   title: '',
@@ -21,7 +20,6 @@ export const blankSearch = (status: number | '' = 1, hasCooperativeFile: number 
   timeType: 3,
 })
 
-/** What their counts are asked with. */
 const countSearch = () => ({
   showType: 4,
   title: '',
@@ -35,7 +33,7 @@ const countSearch = () => ({
   timeType: '',
 })
 
-/** Work orders without or with files that several people edit. */
+/** Filter for work orders. 1: with files that several people edit, 2: without. */
 export const sharedFileOptions = [
   { label: '工单/闪记', value: 2 },
   { label: 'rora', value: 1 },
@@ -45,7 +43,7 @@ export const workTypes = [
   { label: '闪记', value: 1 },
   { label: '问题', value: 2 },
 ]
-export const showTypeList = [
+export const roleList = [
   { label: '我参与', value: 4 },
   { label: '我发起', value: 1 },
   { label: '我负责', value: 2 },
@@ -53,33 +51,31 @@ export const showTypeList = [
 
 type People = Pick<ChatContext, 'isGroup' | 'members' | 'to'>
 
-/** The user ids of the others in the chat. */
-export function othersOf({ isGroup, members, to }: People) {
-  const me = useSignedIn().user?.userCode
-  const codes = isGroup ? members.map(({ userID }) => userID).filter(code => code !== me) : [to]
+export function otherUserIds({ isGroup, members, to }: People) {
+  const ownCode = useSignedIn().user?.userCode
+  const codes = isGroup ? members.map(({ userID }) => userID).filter(code => code !== ownCode) : [to]
   return codes.map(
     code => codeToId(useOrganizationStore().organizationList, code) || parseUserCode(code).userId,
   )
 }
 
-/** Whose work orders a list shows: those between the user and the others in the chat, in the user's role. */
-export function peopleOfSearch(chat: People, showType: number) {
-  const me = useSignedIn().user?.userId ?? ''
-  const others = othersOf(chat)
-  // Alone in a group the user shares nothing there, but an empty list would filter nothing.
-  const them = others.join() || '-'
-  if (showType === 1) return { initiator: me, principal: them }
-  if (showType === 2) return { initiator: them, principal: me }
-  // One list says both, and each makes the address longer.
-  return { initiator: [me, ...others].join() }
+/** Filters work orders between the user and the other people in the chat, by the user's role. */
+export function peopleFilter(chat: People, showType: number) {
+  const userId = useSignedIn().user?.userId ?? ''
+  const otherIds = otherUserIds(chat)
+  // In a group without other members, "-" finds nothing. An empty text would find everything.
+  const otherIdsText = otherIds.join() || '-'
+  if (showType === 1) return { initiator: userId, principal: otherIdsText }
+  if (showType === 2) return { initiator: otherIdsText, principal: userId }
+  // The server also looks for these people among the assignees, so their ids are only sent once.
+  return { initiator: [userId, ...otherIds].join() }
 }
 
-/** How many work orders the user shares with the people of the chat. Nothing when it can't be told. */
 export async function loadChatWorkOrderCount(chat: People) {
-  const answer = await getWorkOrderStatusNub({ ...countSearch(), ...peopleOfSearch(chat, 4) })
-  return answer && openTotal(answer.data)
+  const answer = await getWorkOrderStatusNub({ ...countSearch(), ...peopleFilter(chat, 4) })
+  return answer && unfinishedTotal(answer.data)
 }
 
-/** Those that are not reviewed or cancelled. */
-export const openTotal = ({ completed, notStart, overdue, underway }: WorkOrderStatusCounts) =>
+/** Number of work orders that are neither reviewed nor cancelled. */
+export const unfinishedTotal = ({ completed, notStart, overdue, underway }: WorkOrderStatusCounts) =>
   completed + notStart + overdue + underway

@@ -18,7 +18,7 @@ it.each([
     ['CG-1', 'CG-2', 'HC-7'],
     { principal: ['2'] },
   ],
-])('gives new work to %s', (_, to, members, principals) => {
+])('assigns new work orders to %s', (_, to, members, principals) => {
   const people = {
     to,
     isGroup: members.length > 0,
@@ -34,7 +34,7 @@ it.each([
   ['plan', { tabName: '计划', title: '2.2 版' }, '计划-2.2 版'],
   ['reply', { replyContent: '好的' }, '好的'],
   ['toString', {}, ''],
-])('keeps of a notice "%s" its text', (description, data, text) => {
+])('returns the text of a notice "%s"', (description, data, text) => {
   const payload = { description, data: JSON.stringify(data), extension: '' }
   expect(titleOf({ type: TYPES.CUSTOM, payload } as ChatMessage)).toBe(text)
 })

@@ -12,52 +12,53 @@ import { useSignedIn } from '@/stores/signedIn'
 import { titleOf } from '@/features/chat/messages/titleOf'
 import { loadVoiceText } from '@/features/chat/messages/voice'
 import type { ChatContext } from '@/features/chat/chatContext'
-import { asHtml, type NewWorkOrder, type WorkType } from '../form/newWorkOrder'
+import { textToHtml, type NewWorkOrder, type WorkType } from '../form/newWorkOrder'
 
 type People = Pick<ChatContext, 'isGroup' | 'members' | 'to' | 'conversation'>
 
 /**
- * Who does what comes of a chat: the other person, or all other members of a group. Whoever the organisation
- * does not know is left to the user, but for people of other companies, who can only be meant themselves.
+ * Returns the default assignees: the other person, or the other members of a group. If the organization doesn't
+ * contain them, the user has to choose. In a chat with somebody from another company, only that person is possible.
  */
 export function principalsOf(
   { isGroup, members, to, conversation }: People,
   tree: Organization,
-  me: { userCode: string; companyCode: string },
+  currentUser: { userCode: string; companyCode: string },
 ): Pick<NewWorkOrder, 'principal' | 'outsider' | 'fixed'> {
   const idsOf = (codes: string[]) => codes.map(code => codeToId(tree, code)).filter(Boolean)
   if (isGroup)
-    return { principal: idsOf(members.map(({ userID }) => userID).filter(code => code !== me.userCode)) }
+    return {
+      principal: idsOf(members.map(({ userID }) => userID).filter(code => code !== currentUser.userCode)),
+    }
   const { companyCode, userId } = parseUserCode(to)
-  if (companyCode && companyCode !== me.companyCode)
+  if (companyCode && companyCode !== currentUser.companyCode)
     return { principal: [userId], outsider: conversation?.userProfile?.nick || to }
   const principal = idsOf([to])
   return { principal, fixed: principal.length > 0 }
 }
 
-/** What the server takes. A longer text becomes the description, and its beginning the title. */
-const longestTitle = 500
+/** The server's limit in characters. Longer texts become the description, and their start the title. */
+const maxTitleLength = 500
 
-/** Opens the form for what was said or written in the chat. */
-export async function startWork(chat: ChatContext, work: Omit<NewWorkOrder, 'principal'>) {
-  const known = principalsOf(chat, useOrganizationStore().organizationList, useSignedIn().user!)
-  // Of other companies only friends take work: for what others have said the user chooses somebody.
-  // Without a line nobody can tell.
+/** Opens the form for a new work order with a text from the chat. */
+export async function startWorkOrder(chat: ChatContext, work: Omit<NewWorkOrder, 'principal'>) {
+  const defaultPrincipals = principalsOf(chat, useOrganizationStore().organizationList, useSignedIn().user!)
+  // People from other companies only accept work orders from friends. For strangers, the user has to choose an
+  // assignee. Offline, this can't be checked.
   const strangers =
-    known.outsider && !useChatStore().isOffline
+    defaultPrincipals.outsider && !useChatStore().isOffline
       ? await Promise.race([findNonFriends([chat.to]).catch(() => []), wait(2000)])
       : []
-  const people = strangers?.length ? { principal: [] } : known
+  const people = strangers?.length ? { principal: [] } : defaultPrincipals
   const { title } = work
-  const long = title.length > longestTitle && {
-    title: title.slice(0, longestTitle),
-    description: asHtml(title),
+  const splitTitle = title.length > maxTitleLength && {
+    title: title.slice(0, maxTitleLength),
+    description: textToHtml(title),
   }
-  // On a slow line the user may have tapped again.
-  chat.newWorkOrder ??= { ...work, ...long, ...people }
+  // On slow connections, the user may have tapped again.
+  chat.newWorkOrder ??= { ...work, ...splitTitle, ...people }
 }
 
-/** A voice message as an attachment. */
 const voiceAttachment = (
   { remoteAudioUrl: url, uuid, size }: ChatMessage<'TIMSoundElem'>['payload'],
   now: number,
@@ -72,18 +73,17 @@ const voiceAttachment = (
   size,
 })
 
-/** Longer titles of voice messages are cut. */
-const voiceTitle = 5
+const maxVoiceTitleLength = 5
 
-/** Makes a work order, a flash note or a question of a message. What was said is written down first. */
-export async function startWorkOf(message: ChatMessage, chat: ChatContext, type: WorkType) {
-  if (message.type !== TYPES.SOUND) return startWork(chat, { type, title: titleOf(message) })
+/** Opens the form for a new work order with the text of a message. Voice messages are transcribed first. */
+export async function startFromMessage(message: ChatMessage, chat: ChatContext, type: WorkType) {
+  if (message.type !== TYPES.SOUND) return startWorkOrder(chat, { type, title: titleOf(message) })
   void showLoading()
   const text = await loadVoiceText(message).finally(hideLoading)
-  startWork(chat, {
+  startWorkOrder(chat, {
     type,
-    title: text.slice(0, voiceTitle),
-    description: asHtml(text),
+    title: text.slice(0, maxVoiceTitleLength),
+    description: textToHtml(text),
     attachment: [voiceAttachment(message.payload, Date.now())],
   })
 }
