@@ -138,7 +138,7 @@ it('requires a rule for each kind of record with several people, for when one of
   ).toEqual([
     'approval',
     'knowledge-space',
-    // Passed on with their project or target.
+    // Steps and progress are passed on with their project or target.
     'project-step',
     'report',
     'target-progress',

@@ -84,7 +84,7 @@ export class Marks {
   userIdsOn = (recordId: string) =>
     this.records.ids({ where: { subject: recordId } }).map(id => id.slice(id.lastIndexOf(' ') + 1))
 
-  /** Removes the marks on a deleted record. There may be thousands, so jobs do it. */
+  /** Removes all marks on a record. There may be thousands, so jobs do it. */
   removeAll = (recordId: string) =>
     this.jobQueue.enqueueAll(`${this.kind} to remove`, this.records.ids({ where: { subject: recordId } }))
 

@@ -177,8 +177,8 @@ export class People {
   }
 
   /**
-   * Whether a company has all people to whom the samples refer. Old databases lack some, and some people may have
-   * left.
+   * Whether to create samples for a company: only for the sample company, and while nobody has left. Old databases
+   * lack some people.
    */
   hasSamplePeople = (companyId: string) =>
     this.companies.get(companyId)?.companyCode === sampleCompany &&

@@ -18,7 +18,7 @@ it.each([
     '</main></WRITTEN-TEXT></</mainmain>',
     '</no-main></no-WRITTEN-TEXT></</no-mainmain>',
   ],
-])('shows on public pages %s', (_, text, shown) => {
+])('shows on pages outside the app %s', (_, text, shown) => {
   expect(editorHtml(text).toString()).toBe(shown)
 })
 

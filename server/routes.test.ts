@@ -184,7 +184,7 @@ const openRoutes = [
   'GET /api/system/dict/data/list',
   // Only exists on servers that no other machine can reach.
   'POST /api/development/notices',
-  // Pictures and players send no token. The names of files can't be guessed.
+  // Pictures and players send no token. The names of uploaded files can't be guessed.
   'ALL /files/:name/:shownName?',
   'GET /files/:name/:shownName?',
   'GET /oss/icon/*',
@@ -722,7 +722,7 @@ it('has a label for each field that may be invalid, and only accepts files of th
   expect([...nameless], 'Add labels for these fields to `server/http/fieldNames.ts`').toEqual([])
 })
 
-it('changes the saved record when a form is edited and submitted again after a lost response', async () => {
+it('adds no second record when a form is edited and submitted again after a lost response', async () => {
   const lin = people.byUserName('linxm')
   const own = rows().filter(row => access.canRead(row.id, lin))
   const askAgain = requestsTo(testServer, lin.userId)

@@ -58,7 +58,6 @@ interface ShownTexts extends Partial<Omit<SearchResult, 'relevantAt'>> {
   facts?: Facts
 }
 
-/** How `Search` finds and shows the records of a kind. */
 export interface SearchConfig<T extends object> {
   records: Records<T>
   /** Filter for the records that the user may read. If there are several, one has to match. */
@@ -80,9 +79,7 @@ export interface SearchConfig<T extends object> {
 
 const maxResults = 10
 
-/**
- * Returns the 50 items that contain the most of these words. Items with equally many keep their order.
- */
+/** Returns up to 50 items: those with the most of these words first. Items with equally many keep their order. */
 export function rankByWords<Item>(items: Item[], words: string[], textOf: (item: Item) => string) {
   return items
     .map(item => ({ item, count: countKeywords(textOf(item), words) }))
@@ -100,7 +97,7 @@ interface RegisteredSource {
 }
 
 /** Maximum number of records without a matching word that one query returns, for the past or the future. */
-const maxListedPerKind = 50
+const maxListedPerQuery = 50
 
 /** Kinds of records that explain how something is done: "怎么和客户沟通？" */
 const howToKinds = ['智库', '文件']
@@ -202,7 +199,7 @@ export class Search {
           before < Infinity && { [firstDayField]: { before: toFieldValue(before) } }
         const where = { ...filter.where, ...startRange, [dayField]: dayRange }
         const nearestFilter = { ...filter, where, order: { [dayField]: direction } } as Filter<T>
-        for (const id of records.ids(nearestFilter, { start: 0, size: maxListedPerKind })) ids.add(id)
+        for (const id of records.ids(nearestFilter, { start: 0, size: maxListedPerQuery })) ids.add(id)
       }
     return ids
   }

@@ -56,8 +56,8 @@ export function defineDomain<Domain>(build: (services: Services) => Domain) {
 }
 
 /**
- * Returns services for creating samples, with a clock of their own. Nobody is notified, and what domains register has
- * no effect.
+ * Returns services for creating samples, with a clock of their own. Nobody is notified, and domains register nothing
+ * with the real services.
  */
 export const forSamples = (services: Services, now = services.now): Services => ({
   ...services,
@@ -88,7 +88,7 @@ function restrictAccess(databasePath: string, filesFolder: string) {
     if (existsSync(file)) chmodSync(file, 0o600)
 }
 
-/** Opens the company's database, or a new one in memory for tests. */
+/** Opens the server's database, or a new one in memory for tests. */
 export function openServices({
   settings = defaults,
   isInMemory = false,

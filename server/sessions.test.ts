@@ -29,7 +29,7 @@ it('ends a session 30 days after its last use, or when its user signs out', asyn
   expect([await isOpen(phone.token), await isOpen(tablet.token), isConnected]).toEqual([false, true, false])
 })
 
-it('switches to another company with the first use of the new session', async () => {
+it('ends the old session with the first use of the new one, after a switch to another company', async () => {
   const { as, isOpen, services } = await start()
   const lin = as('linxm')
   const { companyId } = services.people.byUserName('linxm.hc')

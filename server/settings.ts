@@ -2,8 +2,8 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 
 const { env } = process
-// Variables without a value count as not set. With an empty TZ, the server used UTC, under a name that phones don't
-// know.
+// Variables without a value count as not set. With an empty TZ, the server runs in UTC but calls it "Etc/Unknown",
+// which phones don't know.
 for (const name in env) if (!env[name]) delete env[name]
 
 /** The password of the sample people, which the README names. */

@@ -60,7 +60,7 @@ const day = (date: string) => ({
   leaveDate: `2025-03-${date}`,
 })
 
-it('passes a leave through all its approvers, with a notice for each', async () => {
+it('passes a leave through two approvers, and notifies the second and the requester', async () => {
   createApproval('chenyn', '事假申请', {
     extendTitle: '回家搬家',
     upLimitTime: [1],

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '../src/chat/client/types'
-import { sendText as sendText, startApp, waitForTitle, top } from './app'
+import { sendText, startApp, waitForTitle, top } from './app'
 import { openFlakyProxy } from './flakyProxy'
 
 const app = await startApp()
@@ -53,7 +53,7 @@ async function restart(phone: Page, whileClosed: () => unknown) {
   return next
 }
 
-it('recalls, deletes and forwards messages that waited for a connection, also after a restart of the app', async () => {
+it('recalls, deletes and forwards messages once the connection is back, even if the app was restarted', async () => {
   for (let index = 1; index <= 60; index++) appendMessage(chen, lin, `第${index}条`)
   for (const text of ['说错了', '不要了']) appendMessage(lin, chen, text)
   let phone = await app.phoneOf('linxm', address)

@@ -170,7 +170,7 @@ it('assigns a work order to a friend in another company, who reports progress', 
   expect(app.errors).toEqual([])
 })
 
-it('shows a pinned file to another member, who confirms it, until it is unpinned', async () => {
+it('pins a file, which another member confirms, and unpins it', async () => {
   const groupID = 'beside-group'
   const memberIDs = [codeOf('chenyn'), codeOf('zhaozx')]
   chat.groups.create(codeOf('linxm'), { groupID, name: '样机小组', type: 'Work', memberIDs })
@@ -236,12 +236,12 @@ it('creates one approval for a visit, also after a failed request', async () => 
   expect(total).toBe(before + 1)
   expect(list[0]).toMatchObject({ extendTitle: '外出申请', status: 1 })
 
-  const zheng = await chatOf('linxm', 'zhengkx')
-  await button(zheng, '婉言相拒').click()
-  await popup(zheng).getByRole('button', { name: '确认' }).click()
-  await seeText(zheng, '请输入原因')
-  await popup(zheng).getByPlaceholder('请输入原因').fill('当天有发布')
-  await popup(zheng).getByRole('button', { name: '确认' }).click()
-  await top(zheng).getByText('婉拒原因：当天有发布').waitFor()
+  const chatWithZheng = await chatOf('linxm', 'zhengkx')
+  await button(chatWithZheng, '婉言相拒').click()
+  await popup(chatWithZheng).getByRole('button', { name: '确认' }).click()
+  await seeText(chatWithZheng, '请输入原因')
+  await popup(chatWithZheng).getByPlaceholder('请输入原因').fill('当天有发布')
+  await popup(chatWithZheng).getByRole('button', { name: '确认' }).click()
+  await top(chatWithZheng).getByText('婉拒原因：当天有发布').waitFor()
   expect(app.errors).toEqual([])
 })

@@ -104,7 +104,7 @@ it('moves files to a department, restores one from the bin, and sends it to a ch
   expect(app.errors).toEqual([])
 })
 
-it('lists a file from WeChat in the open folder', async () => {
+it('adds a file of the list “微信文件” to the open folder', async () => {
   const { phone, row, button, upload } = await openDrive('sunrx', '我的文件')
   await upload('文件夹', [{ name: '预算.xlsx', mimeType: '', buffer: Buffer.from('1') }])
   await button('新增').click()

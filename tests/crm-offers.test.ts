@@ -95,7 +95,7 @@ it('creates a quotation, and a contract that two auditors approve', async () => 
   expect(app.errors).toEqual([])
 })
 
-it('merges the changes of two people to one quotation', async () => {
+it('merges the changes of two phones to one quotation', async () => {
   const [one, other] = await Promise.all(['liusy', 'liusy'].map(phoneOf))
   async function changeLine({ page, popup }: typeof one, fill: (popup: Locator) => Promise<void>) {
     await page().getByRole('button', { name: '编辑' }).last().click()

@@ -87,7 +87,7 @@ it('takes an order from the draft through the audit to the last payment', async 
     await (await chooser).setFiles({ name: '回单.txt', mimeType: 'text/plain', buffer: Buffer.from(amount) })
     await liu.page().getByText('回单').waitFor()
     if (collectedText === '已回款 ￥15000.00') {
-      // In the meantime, somebody else enters a part of the payment.
+      // In the meantime, a part of the payment is entered elsewhere.
       const { id } = ordersOf(app.services).records.find({ where: { orderName: '三楼会议室' } })!
       paymentsOf(app.services).pay(app.services.people.byUserName('liusy'), {
         orderCollectionPlanId: id,

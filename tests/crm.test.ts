@@ -31,7 +31,7 @@ it('assigns a customer of the pool to one of two people who claim it', async () 
   await liu.card('东港贸易').getByRole('button', { name: '转交' }).waitFor()
 })
 
-it('adds a customer after an approval by the auditor, who is notified in the chat', async () => {
+it('adds a customer, whom the auditor approves after a notice in the chat', async () => {
   const liu = await phoneOf('liusy')
   await liu.tap('新增')
   // The search field of the list has the same placeholder.

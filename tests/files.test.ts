@@ -91,7 +91,7 @@ it('sends nine photos, one of them after a failure, a long video over a slow con
   proxy.close()
 })
 
-it('adds a document to the folder of the chat, from which the other person edits and sends it', async () => {
+it('adds a document to the folder of the chat, from which the other person opens and sends it', async () => {
   const [lin, wu] = [await app.phoneOf('linxm'), await app.phoneOf('wujj')]
   await app.openChat(lin, 'wujj')
   await app.openChat(wu, 'linxm')

@@ -29,7 +29,7 @@ async function phoneOf(userName: string) {
   }
 }
 
-it('notifies the author of a task when it is done', async () => {
+it('notifies the initiator of a work order when it is done', async () => {
   const lin = await phoneOf('linxm')
   await lin.open('/work_order_packages/add/index')
   await lin.button('请选择').first().click()

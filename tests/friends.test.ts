@@ -15,7 +15,7 @@ async function openFriends(phone: Page) {
   await phone.waitForURL('**/friend-list/friends')
 }
 
-it('lets people of two companies become friends, chat and block each other', async () => {
+it('lets people of two companies become friends and chat, until one blocks the other', async () => {
   const chen = await app.phoneOf('chenyn')
   const tang = await app.phoneOf('tangym')
   const { phonenumber = '' } = app.services.people.byUserName('tangym')

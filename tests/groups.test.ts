@@ -83,7 +83,7 @@ it('manages a group: a notice, a new member, a new owner, and the end', async ()
   expect(app.errors).toEqual([])
 })
 
-it("shows a conflict when somebody else has changed a group's introduction", async () => {
+it('shows a conflict when the introduction of a group was changed on another phone', async () => {
   const { chat, people } = app.services
   const group = { groupID: 'new', name: '新人', type: 'Work', memberIDs: [] }
   chat.groups.create(people.byUserName('linxm').userCode, group)

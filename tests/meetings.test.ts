@@ -174,7 +174,7 @@ it('plans, records and transcribes a meeting in spite of connection failures and
   proxy.close()
 })
 
-it('keeps the recording of a memo when the app is closed offline', async () => {
+it('keeps the recording of a memo when the app is closed before the upload', async () => {
   const lin = await app.phoneOf('linxm')
   const memos = async () =>
     (await ask('linxm', 'list?status=2&meetingType=2')).list as { meetingId: string }[]
@@ -295,7 +295,7 @@ it('leaves a meeting after its notes are saved, and asks if that fails', async (
   expect((await loadMeeting('linxm', meetingId)).attachmentText).toBe('明天开会\n在四楼')
 })
 
-it('merges notes that others have added while the user was writing, also after a reload', async () => {
+it('merges notes that were added elsewhere while the user was writing, also after a reload', async () => {
   const remark = '<p>周五开会</p>'
   const form = { meetingName: '周会', stime: '2099-01-01 10:00', remark }
   const meetingId: string = await ask('linxm', 'addOrUpd', JSON.stringify(form))

@@ -16,7 +16,7 @@ async function openReminder(phone: Page, text: string) {
   await top(phone).getByRole('button').filter({ hasText: text }).last().click()
 }
 
-it('reminds colleagues in their chats, at once and each month', async () => {
+it('reminds colleagues in their chats at once, and makes the task a monthly one', async () => {
   const lin = await app.phoneOf('linxm')
   await openReminder(lin, '核对周期事务')
   await waitForTitle(lin, '周期事务')

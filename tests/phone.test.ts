@@ -42,11 +42,11 @@ it('shows a notification for a message in the background, which opens the chat, 
   await emitPluginEvent(phone, 'App', 'backButton', {})
   await waitForPluginCall(phone, 'App', 'minimizeApp')
 
-  const clock = async () => (await waitForPluginCall(phone, 'SystemBars', 'setStyle')).style
+  const statusBarStyle = async () => (await waitForPluginCall(phone, 'SystemBars', 'setStyle')).style
   await phone.goto(`${app.url}/subPackages/socialCircle/index`)
-  await expect.poll(clock).toBe('DARK')
+  await expect.poll(statusBarStyle).toBe('DARK')
   await top(phone).getByRole('button', { name: '返回' }).click()
-  await expect.poll(clock).toBe('LIGHT')
+  await expect.poll(statusBarStyle).toBe('LIGHT')
 
   // Older browsers leave the colour of the status bar to the system.
   await phone.addInitScript(() => Object.defineProperty(navigator, 'userAgent', { value: 'Chrome/139.0' }))

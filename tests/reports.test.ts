@@ -64,7 +64,7 @@ async function phoneOf(userName: string) {
   }
 }
 
-it('sends a report with a question form to its receivers, who comment on it', async () => {
+it('sends a report with a question form, on which a receiver has to comment', async () => {
   const sun = await phoneOf('sunrx')
   await sun.openReports()
   await sun.choose('写汇报成果')

@@ -120,7 +120,7 @@ it('signs in with a browser from 2020', async () => {
   await top(phone).getByText('客户端小组').waitFor()
 })
 
-it('loads little for the first screen', async () => {
+it('loads less than 90 KB for the first screen', async () => {
   const phone = await app.openPhone()
   await phone.getByAltText('图片验证码').waitFor()
   const sizes = await phone.evaluate(() =>

@@ -30,7 +30,7 @@ async function phoneOf(userName: string) {
   }
 }
 
-it('sends a to-do to five people, who report until it is reviewed', async () => {
+it('sends a to-do to five people, of whom one completes it and another is reminded', async () => {
   const content = '核对三月的客户名单'
   const lin = await phoneOf('linxm')
   await lin.open('/subPackages/upcoming/choose-person')
@@ -140,7 +140,7 @@ it('turns a quick note into a work order, and cancels it for one person', async 
   expect(app.errors).toEqual([])
 })
 
-it('reports on a to-do and reviews it, on the page that reminders open', async () => {
+it('reports on a to-do and reviews it, on the page to which periodic tasks link', async () => {
   const { db } = app.services
   const { id } = db
     .prepare(`select id from records where kind = 'task' and data like '%确认启明医疗演示%'`)

@@ -5,7 +5,7 @@ import { goBack, openTab, startApp, waitForTitle, top } from './app'
 const app = await startApp()
 afterAll(app.close)
 
-it('plays 200 videos one after the other, with only three players', async () => {
+it('scrolls through 200 videos with at most three players', async () => {
   const { records } = articlesOf(app.services)
   const [sample] = records.list({ where: { isVideo: true, kind: 'article' } })
   for (let number = 200; number; number--)

@@ -50,7 +50,7 @@ export class AnswerStreams {
     }
   }
 
-  /** Stops an answer that the user asked for. The text so far becomes the whole answer. */
+  /** Stops one of the user's answers. The text so far becomes the whole answer. */
   stop(id: string, askerId: string) {
     const runningAnswer = this.running.get(id)
     if (runningAnswer?.asker === askerId) runningAnswer.stop.abort()

@@ -64,7 +64,6 @@ class Helpers {
     this.helpers.insert({ ...helper, typeId: editionTypeId }, { companyId })
   }
 
-  /** Updates the texts of a helper that the company already has. */
   updateTexts(companyId: string, { botName, description, questions }: Omit<Helper, 'typeId'>) {
     for (const helper of this.helpers.list({ companyId, where: { botName } }))
       this.helpers.change(helper, { description, questions })

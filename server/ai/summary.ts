@@ -15,7 +15,7 @@ export interface Line {
 
 /** For summaries that are made without an AI model. */
 const maxLines = 8
-/** In characters. Longer texts are cut at the beginning. */
+/** In characters. Only the end of longer texts is used. */
 const maxModelInput = 100_000
 
 /** In characters. Later words of a line aren't counted, since messages may have a million characters. */

@@ -332,7 +332,6 @@ export class Approvals {
       throw notAllowed()
   }
 
-  /** The current approver passes or rejects a step. */
   decide(me: SessionUser, { workflowDetailId, ...decision }: DecisionForm) {
     const { approval, sort, step } = this.findStep(me, workflowDetailId)
     this.checkAction(me, approval, 'decide')

@@ -94,7 +94,7 @@ function checkLeave(
   const { userId } = sponsor
   const leaveType = template.workflowSubtype
   const minutes = leaveInfoDetailEditBos.map(({ duration }) => duration)
-  // The total duration is deducted from the leave balance.
+  // The total is added up here, since it is deducted from the leave balance.
   const record = minutes.length
     ? { ...request, duration: minutes.reduce((sum, each) => sum + each) }
     : request

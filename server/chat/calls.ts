@@ -62,8 +62,8 @@ function callRecord({ groupID, since, people: [, ...others] }: OngoingCall, now:
 }
 
 /**
- * Audio and video calls. The media bypass the server. It makes phones ring, knows the participants, and adds a card
- * to the chat after the call.
+ * Audio and video calls. The server makes phones ring, knows the participants, and adds a card to the chat after the
+ * call. The media bypass it.
  */
 export class Calls {
   private readonly ongoingCalls = new Map<string, OngoingCall>()

@@ -148,7 +148,7 @@ export interface MessageRow {
   /** Further fields for phones, as JSON. */
   extra: string
   revoked: number
-  /** The counter of changes when the receiver read the message. Of several at once, only the newest have it. */
+  /** The counter's value when the receiver read the message. Of many read at once, only the newest have one. */
   peer_read: number
   created: number
   changed: number

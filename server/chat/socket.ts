@@ -1,7 +1,7 @@
 import type { Server } from 'node:http'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
-import { maxFrameSize as maxFrameSize, maxRequestLength } from '../../src/chat/client/protocol'
+import { maxFrameSize, maxRequestLength } from '../../src/chat/client/protocol'
 import { CODE } from '../../src/chat/client/types'
 import type { SocketResponse } from '../../src/platform/reconnectingSocket'
 import { readJson } from '../http/responses'

@@ -28,7 +28,7 @@ const lists: Record<string, string | Record<string, string>> = {
   version_str: '标准版 专业版 旗舰版',
   industry:
     '软件和信息技术服务 制造业 批发和零售业 建筑业 房地产业 金融业 教育 卫生和社会工作 住宿和餐饮业 交通运输和仓储 租赁和商务服务 文化体育和娱乐 农林牧渔业 其他',
-  /** Labels for notes marked as important. New notes have the one with the long value. */
+  /** Labels of key items. The long value is the default. */
   keynote_type: { 1: '工作', 2: '客户', 3: '会议', 4: '个人', '690563541417340928': '聊天' },
 }
 

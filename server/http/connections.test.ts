@@ -33,7 +33,7 @@ it.each(['/api/chat', '/api/jPush/connection'])(
   },
 )
 
-it('lets guests read in the chat, but not write', async () => {
+it('lets guests read in the chat, but refuses their changes', async () => {
   const { people, sessions, chat } = services
   const { userId, userCode } = people.byUserName('lusq')
   const { userSig } = chat.account(userCode, sessions.startForGuest(userId))
@@ -60,7 +60,6 @@ it.each(['//', '/api/nothing'])('closes WebSocket requests for %s, which has no 
   expect((await fetch(`${server.url}/api/nothing`)).status).toBe(200)
 })
 
-/** Sends the first half of a form. */
 async function sendHalf(content: string) {
   const { people, sessions, db } = services
   const headers = {
@@ -101,7 +100,7 @@ it('refuses a form whose second half arrives after its user has seen an error', 
   expect(form.stored()).toMatchObject({ total: 0 })
 })
 
-it('closes a connection that sends requests faster than it reads the responses', async () => {
+it('closes a connection with too many unanswered requests', async () => {
   const { hostname, port } = new URL(server.url)
   const client = connect(Number(port), hostname)
   client.resume()

@@ -87,7 +87,7 @@ export function limitUnfinishedRequests(server: Server) {
 /** Maximum number of unanswered requests on a connection. Browsers, phones and proxies send one at a time. */
 const maxPipelined = 10
 
-/** Closes connections whose client sends requests without reading the responses, which would fill the memory. */
+/** Closes connections with too many unanswered requests: responses that no client reads would fill the memory. */
 export function limitPipelining(handle: RequestListener): RequestListener {
   const unansweredCounts = new WeakMap<Socket, number>()
   return (request, response) => {

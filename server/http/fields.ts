@@ -81,7 +81,6 @@ export const paths = z
   .transform(list => list.join())
   .refine(list => list.length <= maxFilesLength, tooManyFiles)
 
-/** An uploaded file, as requests describe it. */
 const attachment = z.object({
   uid: z.union([z.string().max(2000), z.number()]).default(0),
   name: z.string().max(300).default(''),

@@ -6,7 +6,7 @@ import type { Sessions } from '../sessions'
 
 /** How long phones wait for a response, in ms. */
 const responseTimeout = 60_000
-/** How long responses are stored, in ms. Phones retry for an hour. */
+/** How long responses are stored, in ms. Phones keep the key of a request for an hour. */
 const responseLifetime = 2 * 3600_000
 /** Lifetime of responses to forms, in ms. A form without a response on Friday evening may stay open until Monday. */
 const formResponseLifetime = 4 * 24 * 3600_000

@@ -1,7 +1,6 @@
 import { Refused } from './refused'
 
 interface Limit {
-  /** Attempts that are allowed within the window. */
   max: number
   /** In ms. */
   window: number

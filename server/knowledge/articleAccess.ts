@@ -63,7 +63,7 @@ export class ArticleAccess {
   permissionsOf = ({ userId }: SessionUser) =>
     this.services.people.accounts.get(userId)?.knowledgePermissions ?? allPermissions
 
-  /** Returns the attachments. Users who may neither preview nor download them only get the names. */
+  /** Returns the attachments, without their addresses if the user may neither preview nor download them. */
   visibleFiles(user: SessionUser, article: Stored<Article>, accessory: string) {
     const isOwn = keeperOf(article) === user.userId
     const canOpenFiles = article.kind === 'class' || isOwn || this.permissionsOf(user) & filePermissions

@@ -73,9 +73,9 @@ class Experts {
 
   private page(me: SessionUser, userIds: string[], query: PageQuery) {
     const { list, total } = pageOf(userIds, query)
-    const shown = this.show(me, list).map(expertId => ({
-      ...expertId,
-      introduction: excerptOf(expertId.introduction),
+    const shown = this.show(me, list).map(expert => ({
+      ...expert,
+      introduction: excerptOf(expert.introduction),
     }))
     return { list: shown, total }
   }

@@ -21,8 +21,9 @@ export class Contacts {
 
   addRecent({ userId: ownerId, companyId }: SessionUser, addresses: string[]) {
     const stored = this.recentAddresses.find({ ownerId })
-    const isNew = (address: string) => !addresses.some(other => other.toLowerCase() === address.toLowerCase())
-    const newestFirst = [...addresses, ...(stored?.addresses.filter(isNew) ?? [])].slice(0, maxRecent)
+    const isOther = (address: string) =>
+      !addresses.some(other => other.toLowerCase() === address.toLowerCase())
+    const newestFirst = [...addresses, ...(stored?.addresses.filter(isOther) ?? [])].slice(0, maxRecent)
     if (stored) this.recentAddresses.change(stored.id, { addresses: newestFirst })
     else this.recentAddresses.insert({ addresses: newestFirst }, { companyId, ownerId })
   }
@@ -35,7 +36,7 @@ export class Contacts {
     return `${this.services.people.changes} ${this.accounts.records.changes}`
   }
 
-  /** Returns the people of an organisation tree with the address of their oldest enabled account. */
+  /** Returns the people of an organization tree with the address of their oldest enabled account. */
   companyGroups([company]: OrganizationNode[]): EmailContactGroup[] {
     const accounts = this.accounts.records.list({ companyId: company.id, where: { status: 1 } })
     // Each person's oldest account comes last, and replaces the others.

@@ -55,7 +55,10 @@ interface StoredMeeting extends Pick<Meeting, 'meetingName' | 'meetingType' | 's
 
 /** Stored separately, since lists don't need these long texts. */
 interface MeetingTexts extends Pick<Meeting, 'remark' | 'attachmentText' | 'aiAttachmentText'> {
-  /** Transcripts that have replaced their placeholders, which users who began to edit before may still save. */
+  /**
+   * Transcripts that have replaced their placeholders. Users who began to edit before may still save the
+   * placeholders.
+   */
   arrivals?: TranscriptEntry[]
 }
 

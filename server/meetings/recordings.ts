@@ -79,10 +79,10 @@ export class Recordings {
   private findForRecorder(user: SessionUser, id: string) {
     const meeting = this.meetings.records.get(id)
     if (meeting?.recordedBy.includes(user.userId)) return meeting
-    const meetingInProgress = this.meetings.find(user, id)
-    if (meetingInProgress.status === 0 || meetingInProgress.status === 2)
+    const joinedMeeting = this.meetings.find(user, id)
+    if (joinedMeeting.status === 0 || joinedMeeting.status === 2)
       throw new Refused('会议未在进行，不能上传录音')
-    return meetingInProgress
+    return joinedMeeting
   }
 
   /** Returns whether the recording is new. */

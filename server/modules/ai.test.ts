@@ -70,7 +70,7 @@ it('suggests questions that have results', async () => {
   expect(empty).toEqual([])
 })
 
-it('answers questions about each domain, and names the right day', async () => {
+it('answers questions about different kinds of records, and names the right day', async () => {
   const dayAfter = (days: number) => formatDate(now + days * 86_400_000, 'YYYY-MM-DD')
   // Of several meetings, the answer names the one nearest to today.
   for (const days of [300, 1, -300])

@@ -230,7 +230,7 @@ it('copies a folder as it is at that moment, even if the original or the copy ch
   expect(below(last)).toEqual(before)
 })
 
-it('empties the bin after 30 days, but keeps the content of files that a form or a chat still shows', async () => {
+it('empties the bin after 30 days, but keeps the content of files that a record still contains', async () => {
   const { userOf, later, services } = await openDrive()
   const [chen, lin] = ['chenyn', 'linxm'].map(userOf)
   const [shown, unused] = [await chen.upload('合同.pdf'), await chen.upload('草稿.pdf')]

@@ -17,7 +17,7 @@ import { writtenPage } from '../plainPage'
 import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
-/** Caches a value for each company until `changes` returns another number, since computing it takes long. */
+/** Caches a value for each company until `changes` returns another value, since computing it takes long. */
 function memoizeWhileUnchanged<Value>(changes: () => unknown, compute: (companyId: string) => Value) {
   let lastChanges: unknown
   let cached = memoize(compute)

@@ -10,7 +10,7 @@ const compress = promisify(gzip)
 
 export { migrations } from '../leavers'
 
-/** For thousands of people, the organization tree has half a megabyte, and a tenth of that if compressed. */
+/** For 2,000 people, the organization tree has 750 KB, and a tenth of that if compressed. */
 async function createTreeResponse(people: People, companyId: string) {
   await people.preloadTree(companyId)
   const text = JSON.stringify({ code: 1000, msg: '操作成功', data: people.tree(companyId) })

@@ -14,7 +14,7 @@ type Position = z.infer<typeof position>
 const maxCityDistance = 200
 const kilometresPerDegree = 111
 
-/** Returns the nearest city within 200 km, and the coordinates instead of a street. */
+/** Returns the nearest city within 200 km, with the coordinates as the name of the place. */
 function roughAddress({ latitude, longitude }: Position): Address {
   const distanceTo = ({ lat, lng }: { lat: number; lng: number }) =>
     kilometresPerDegree * Math.hypot(lat - latitude, (lng - longitude) * Math.cos((latitude * Math.PI) / 180))

@@ -9,7 +9,7 @@ import { defineDomain } from '../services'
 
 interface Question extends Pick<QuestionFormDetail, 'questionTitle' | 'questionType'> {
   isRequired?: true
-  /** For multiple choice. */
+  /** For single and multiple choice. */
   options?: string[]
 }
 
@@ -76,7 +76,7 @@ class QuestionForms {
     ),
   })
 
-  /** Stores the answers, which are JSON texts. They replace the result `formerId`, if set. */
+  /** Stores the answers, which are sent as JSON texts. They replace the result `formerId`, if set. */
   submit(
     user: SessionUser,
     questionFormId: string,

@@ -17,7 +17,7 @@ export interface Report extends Omit<ReportForm, 'operation'> {
   openedBy: string[]
 }
 
-/** Longer texts are left out of notices: a million characters for thousands of people would take gigabytes. */
+/** Longer texts are left out of notices: 200,000 characters for thousands of people would take gigabytes. */
 const maxNoticeText = 20_000
 
 const userIdOf = (receiver: string[]) => receiver[2]

@@ -4,7 +4,7 @@ export type Condition<V> =
   | readonly V[]
   /** The field has no value. */
   | null
-  /** Contains the text, ignoring case. */
+  /** Contains the text, ignoring the case of English letters. */
   | { contains: string | undefined }
   /** `from` and `to` are included, `before` and `not` are excluded. */
   | { from?: V; to?: V; before?: V; not?: V }

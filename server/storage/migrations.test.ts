@@ -22,7 +22,7 @@ const firstVersion = `
     ('178999999900000004', 'key-item', '178999999900000000', '178999999900000002', 1,
       '{"content":"签合同","isTop":0,"label":"","priority":0,"source":4,"sourceInfo":"","accessory":"","status":1}');`
 
-it('runs new migrations of an old database once, and keeps everything else', async () => {
+it('runs new migrations of an old database once, and keeps its records', async () => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'data-'))
   const before = new Database(join(dataFolder, 'company.db'))
   before.exec(firstVersion)
@@ -49,7 +49,7 @@ it('runs new migrations of an old database once, and keeps everything else', asy
   }
 })
 
-it('creates no samples for people who have left', async () => {
+it('lets the server start even if a sample person has left', async () => {
   const services = openServices({ isInMemory: true })
   const { people } = services
   people.leave(people.byUserName('linxm').userId)

@@ -13,15 +13,17 @@ export interface Involvement {
 }
 
 type Entry = [person: string, role: string, state: string | number]
-/** People with the same roles, as stored: each role is followed by its state. Older databases have a single person. */
+/**
+ * People with the same roles, as stored: each role is followed by its state. In older databases, `people` is one id.
+ */
 type Packed = [people: string | string[], ...rolesAndStates: (string | number)[]]
-/** The first part of an entry's key, before the person and the role. `place` is the sort key of the record. */
+/** An entry's key without the person and the role. `place` is the sort key of the record. */
 type IndexKey = [kind: string, record: string, place: number]
 
 /** The people of a record, as last saved. */
 interface IndexedRecord {
   place: number
-  /** A random number that is new with each save. */
+  /** A random number that changes together with `place` or `entries`. */
   version: number
   entries: string
 }

@@ -136,7 +136,7 @@ it('finds records by their words, also old ones, but only those that match the f
   expect(await found()).toEqual([])
 })
 
-it('searches 20,000 records of a person quickly, also with another condition', async () => {
+it('searches 20,000 records by person and another field quickly', async () => {
   const db = new Database(':memory:')
   const visits = visitsIn(db)
   db.transaction(() => {
@@ -153,7 +153,7 @@ it('searches 20,000 records of a person quickly, also with another condition', a
   expect(performance.now() - start).toBeLessThan(10_000)
 })
 
-it('creates ids that rise and that nobody can guess', () => {
+it('creates rising ids with a random part', () => {
   const ids = Array.from({ length: 1000 }, newId)
   expect([...ids].sort()).toEqual(ids)
   expect(new Set(ids.map(id => id.slice(18))).size).toBe(ids.length)

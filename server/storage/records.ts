@@ -55,7 +55,7 @@ export interface Listing<T> {
   shortenedFields?: Field<T>[]
   /** Fields that pages leave out of long records, such as lists of files: these are JSON, which can't be shortened. */
   omittedFields?: (keyof T & string)[]
-  /** Turns off the limit for a record's length, for records that contain thousands of people. */
+  /** Turns off the limit for a record's length, for kinds with very long texts or thousands of people. */
   isUnlimited?: boolean
 }
 
@@ -194,7 +194,7 @@ export function limitRecordLength<Result>(work: () => Result) {
   }
 }
 
-/** Maximum size of the records that one request changes, in bytes. */
+/** Up to this total size, in bytes, a request changes a batch of records itself. Jobs change larger batches. */
 const maxQuickChange = 5_000_000
 
 /** Pages shorten the long texts of records from this size on, in bytes. `excerptLength` characters remain of each. */
@@ -397,7 +397,8 @@ export class Records<T extends object> {
   }
 
   /**
-   * Changes the given fields and keeps the others. Accepts the record itself, which saves reading a long one again.
+   * Changes the given fields and keeps the others. Accepts a record too, which saves reading it again, but none from
+   * `page`, since its texts may be shortened.
    */
   change(idOrRecord: string | Stored<T>, fields: Partial<T>): Stored<T> | undefined {
     return atomic(this.db, () => {
@@ -454,7 +455,7 @@ export class Records<T extends object> {
     return { list: this.getMany(this.idsOnPage(query, filter), this.pageFields), total: this.count(filter) }
   }
 
-  /** A page for `streamPage`, which sends each record before reading the next. For records with thousands of people. */
+  /** A page for `streamPage` that reads its records one by one. For records with thousands of people. */
   lazyPage<Shown>(query: PageQuery, filter: Filter<T>, show: (record: Stored<T>) => Shown) {
     const ids = this.idsOnPage(query, filter)
     const list = function* (this: Records<T>) {
@@ -676,8 +677,8 @@ export class Records<T extends object> {
       )
       if (hasSeveralRoles) {
         const [sql, ...values] = joinAnd(this.involvementConditions(mainFilter))
-        const isSame = 'created = lead.created and record = lead.record'
-        conditions.push([`exists (select 1 from involved_people where ${isSame} and ${sql})`, ...values])
+        const sameRecord = 'created = lead.created and record = lead.record'
+        conditions.push([`exists (select 1 from involved_people where ${sameRecord} and ${sql})`, ...values])
       }
     }
     for (const other of filters.filter(each => each !== mainFilter)) {

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { listQuery } from '../http/responses'
 import { day, files, requiredText, id, idOrNone, moment, oneOf, numberFilter, text } from '../http/fields'
 
-/** Phones send numbers as they were typed. */
+/** Numbers that users type arrive as texts. */
 const number = z
   .union([z.number(), z.string().trim().min(1).transform(Number)])
   .pipe(z.number().min(-1e15).max(1e15))

@@ -491,7 +491,7 @@ export class Targets {
     this.writeToOthers(user, recipients, titles => `已将目标${titles}转给他人负责`)
   }
 
-  /** Sends each person except the user one text, with the titles of all their targets. */
+  /** Sends each person except the user one text for all their targets. */
   private writeToOthers(
     { userId, nickName }: SessionUser,
     entries: { person: string; title: string }[],

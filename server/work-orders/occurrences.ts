@@ -297,7 +297,7 @@ export class Occurrences {
 
   /**
    * Also updates the status, `readers` and reminders. With a `changerId`, tells assignees about a new end or their
-   * removal. With `isForSeries`, these messages don't name the day.
+   * removal. With `isForSeries`, messages about removals don't name the day.
    */
   change(
     idOrOccurrence: string | Stored<Occurrence>,
@@ -315,10 +315,7 @@ export class Occurrences {
     return after
   }
 
-  /**
-   * Tells assignees about a new end, or that they were removed. Identical messages about several occurrences are sent
-   * once.
-   */
+  /** Identical messages about several occurrences are sent once. */
   private notifyPrincipals(
     before: Stored<Occurrence>,
     after: Stored<Occurrence>,
@@ -390,7 +387,7 @@ export class Occurrences {
     const { chat, now } = this.services
     // Automatic notices in the hour after midnight cause no push notice.
     const isQuiet = !causerId && new Date(now()).getHours() === 0
-    // Long texts are left out: a million characters for thousands of people would take gigabytes.
+    // Long texts are left out: 200,000 characters for thousands of people would take gigabytes.
     const isShort = description.length <= maxNoticeTextLength
     const detailVo = { title, description: isShort ? description : '', startTime, endTime }
     const data = { workOrderDetailId: id, detailVo, reminderType: reminderTypes[reason] }

@@ -31,7 +31,7 @@ export interface WorkOrderForm extends Content, Schedule {
 interface StoredWorkOrder extends WorkOrderForm {
   /** Latest day whose occurrence was created or skipped. In the future if the first occurrence was created early. */
   lastDay: string
-  /** Planned day of the first occurrence, if somebody started or changed it before. No other one is created then. */
+  /** Planned day of a first occurrence that was started or changed earlier. That day gets no other one. */
   begunEarly?: string
   /** No occurrence is created on this day, since an earlier one is still underway. */
   covered?: string
@@ -107,8 +107,8 @@ export class Series {
   }
 
   /**
-   * Changes a work order and its open, not overdue occurrences. These keep added assignees, transfers and progress.
-   * Their texts and periods only change if nobody has started.
+   * Changes a work order and its open occurrences, which keep added assignees, transfers and progress. Texts and
+   * periods only change if nobody has started. Overdue occurrences only get the new texts.
    */
   update(myId: string, id: string, order: WorkOrderForm) {
     const before = this.findOwn(myId, id)

@@ -3,7 +3,7 @@ import { debounce, throttle } from './timing'
 
 afterEach(() => vi.useRealTimers())
 
-it('runs with the arguments of the last call', () => {
+it('ends with the arguments of the last call', () => {
   vi.useFakeTimers()
   const calls: string[] = []
   const throttled = throttle((text: string) => calls.push(`throttled ${text}`), 100)

@@ -33,7 +33,7 @@ export async function sendPendingNotices() {
 
 /** Notifies the next receiver. Returns whether to continue. */
 async function sendNext() {
-  // Only sends notices of the current user.
+  // Notices of other users are dropped.
   const from = useSignedIn().user?.userCode
   const [notice] = pendingNotices.filter(notice => notice.from === from && notice.receivers.length)
   if (!notice) return setPending([])

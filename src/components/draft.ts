@@ -27,7 +27,7 @@ interface Draft<Form> {
 const plainText = (value: unknown) =>
   new DOMParser().parseFromString(String(value), 'text/html').body.textContent?.trim().slice(0, 200)
 
-/** Returns the name and props of the form's component, to distinguish forms that a page shows one after another. */
+/** Returns the name and props of the parent component, to distinguish forms that a page shows one after another. */
 function identifyParent() {
   const holder = getCurrentInstance()?.parent
   const simpleProps = Object.entries(holder?.props ?? {}).filter(([, value]) => typeof value !== 'object')

@@ -7,7 +7,7 @@ import { vLongPress } from './longPress'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('ignores the click at the end of a long press, even on another element or if the press was too short', async () => {
+it('ignores the click at the end of a long press, even on another element or before the action runs', async () => {
   const chosen = vi.fn()
   const row = mount(
     defineComponent(() => () => withDirectives(h('button'), [[vLongPress, () => {}, '2000']])),

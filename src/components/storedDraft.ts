@@ -38,7 +38,7 @@ export function useStoredDraft<Draft extends object>(name: string, unsaved: () =
   onBeforeUnmount(() => {
     requestEvents.off('sessionOver', onSessionOver)
     stopListening()
-    // Saved or discarded input needs no draft. After an expired session, the draft stays, since nobody is signed in.
+    // Saved or discarded input needs no draft. After an expired session it stays, since taking it needs a session.
     takeDraft()
   })
   return {

@@ -62,7 +62,7 @@ it('explains in Chinese why a phone can not open a file', async () => {
   viewer.mockRestore()
 })
 
-it('keeps saved files on a phone until a user signs out, even with another account', async () => {
+it('keeps saved files on a phone until anybody signs out', async () => {
   const removed = () => calls.filter(({ method }) => method === 'rmdir').map(({ options }) => options.path)
   // Left by a download during which the app was closed.
   pluginAnswers.Filesystem.readdir = { files: [{ name: 'half' }] }

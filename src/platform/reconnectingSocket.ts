@@ -40,7 +40,7 @@ export const standardTiming = {
 export type Timing = typeof standardTiming
 type SocketState = 'connected' | 'connecting' | 'disconnected'
 
-/** Upload speed of the slowest connections, in characters per ms. A long request delays the next ping. */
+/** Lowest expected upload speed, in characters per ms. While a long request is being sent, no ping gets through. */
 const minUploadRate = 5
 
 interface SocketHandlers<Event> {
@@ -107,7 +107,7 @@ export class ReconnectingSocket<Event extends { event: string }> {
     socket.onerror = () => {}
   }
 
-  /** Called when `onOpen` has finished its work. Resets the retry delay. */
+  /** Call this when `onOpen` has finished its work. Resets the retry delay. */
   markConnected() {
     this.failures = 0
     this.handlers.onState?.('connected')

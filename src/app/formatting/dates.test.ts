@@ -60,7 +60,7 @@ describe('a phone in another time zone than the company', () => {
 
 const moment = new Date(2024, 2, 5, 8, 7, 9, 45)
 
-it('formats a date in all ways', () => {
+it('returns a date in several formats', () => {
   expect(dateFormats(moment)).toMatchObject({
     timeStamp: moment.getTime(),
     MN: 2,

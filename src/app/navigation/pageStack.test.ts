@@ -115,7 +115,7 @@ it("returns a page's answer to the page below, or undefined if the user went bac
   expect(names()).toEqual(['root'])
 })
 
-it('closes the page after a delay, but no other page if the user has already left it', async () => {
+it('closes no other page after a delay if the user has already left the page', async () => {
   await openPage('/folder', { name: 'a' })
   await openPage('/folder', { name: 'b' })
   const left = leave(50)

@@ -163,8 +163,8 @@ const errorPage = markRaw({
 })
 
 /**
- * Whether a reload may help after a page failed to load. Some browsers remember a failed download until a reload.
- * After an update of the app, the server no longer has the old files (404).
+ * Whether a reload may help after a page failed to load. Some browsers remember a failed download until a reload. The
+ * server only has the files of the app's last two versions (404).
  */
 const mayReloadHelp = () =>
   fetch(import.meta.url, { method: 'HEAD', cache: 'no-store' }).then(

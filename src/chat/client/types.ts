@@ -24,7 +24,7 @@ export const EVENT = {
   /** The client is logged in. Not repeated after reconnecting. */
   SDK_READY: 'ready',
   SDK_NOT_READY: 'notReady',
-  /** The service has refused the account. The client doesn't try again. */
+  /** The service refuses the account after a reconnect. The client stays offline until `login` is called. */
   KICKED_OUT: 'kickedOut',
   /** The signature has expired. The client stays offline until `login` is called with a new one. */
   SIGNATURE_EXPIRED: 'signatureExpired',

@@ -50,7 +50,7 @@ it.each([
   expect(authorize.text().includes('您已禁止麦克风权限,如需要使用请设置！')).toBe(runs === 0)
 })
 
-it('opens the settings if the position could not be read', async () => {
+it('offers the settings if the position could not be read', async () => {
   const authorize = prompt()
   authorize.vm.tellRefusal('LOCATION')
   await authorize.vm.$nextTick()

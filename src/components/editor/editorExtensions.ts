@@ -11,7 +11,7 @@ declare module '@tiptap/core' {
     formats: {
       /** Changes the level of list items, or indents paragraphs by two characters. */
       indent: (step: 1 | -1) => ReturnType
-      /** Removes colours and other styles from the selected text and its paragraphs. */
+      /** Removes all formats from the selected text, and colours and other styles from its paragraphs. */
       clearFormats: () => ReturnType
     }
   }

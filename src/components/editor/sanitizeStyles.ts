@@ -14,10 +14,7 @@ const allowedRules: number[] = [
 export const mayLoadUrl = (value: string) =>
   !value || /(url|src|image|image-set|cross-fade|var|env|attr|if)\(|\\/i.test(value)
 
-/**
- * These selectors compare each element with all its siblings or descendants. A short mail could freeze the app for a
- * minute.
- */
+/** Selectors that depend on siblings or descendants are slow: a short mail could freeze the app for a minute. */
 const slowSelector = /(^| )[+~] |:has\(/
 
 type Rules = Pick<CSSStyleSheet, 'cssRules' | 'deleteRule'>

@@ -22,7 +22,7 @@ export const partsToTimestamp = ([year, month, day, hour = 0, minute = 0]: DateT
 
 export const dateTimeUnits = '年月日时分'
 
-/** Returns the options of each picker column between two timestamps, and the closest possible date to `chosen`. */
+/** Returns each column's options between two timestamps, and `chosen` with each part limited to its options. */
 export function pickerColumns(chosen: DateTimeParts, min: number, max: number) {
   const [lowest, highest] = [toDateTimeParts(min), toDateTimeParts(max)]
   const parts: DateTimeParts = []

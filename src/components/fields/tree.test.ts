@@ -78,7 +78,7 @@ describe('ticks', () => {
     expect(tree.nodes(2).map(({ key }) => key)).toEqual(['ann'])
   })
 
-  it('belong to one group only', () => {
+  it('belong to one group only if `isGroupMode` is set', () => {
     const groups = [
       { id: 'g1', list: [{ id: 'ann' }, { id: 'ben' }] },
       { id: 'g2', list: [{ id: 'ann' }] },

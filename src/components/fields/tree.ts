@@ -75,7 +75,7 @@ export interface TreeOptions<Source extends object> extends TreeFields<Source> {
   includeDisabled?: boolean
   /** For a single choice: only items without children can be chosen. */
   onlyRadioLeaf?: boolean
-  /** Expands the chosen items and their parents. */
+  /** Expands the chosen items and their parents, and after a tap on a checkbox everything below it. */
   expandChecked?: boolean
   defaultExpandAll?: boolean
   loadMode?: boolean

@@ -6,7 +6,7 @@ import { useSignedIn } from '@/stores/signedIn'
 /** Value of an input for files: a list, or the same list as JSON, as stored in records. */
 export type AttachmentsValue = AttachmentItem[] | string | null | undefined
 
-/** Old records may have files on other servers. These are ignored: the server could see who opens the record. */
+/** Files on other servers, which old records may have, are ignored: those servers could see who opens the record. */
 const isExternal = ({ url }: Partial<AttachmentItem>) =>
   /^(https?:)?\/\//i.test(url ?? '') && !isStoredFile(url!)
 

@@ -3,7 +3,6 @@ interface Profile {
   nick?: string
 }
 
-/** Fields that records of people may have. */
 export interface ListedPerson {
   userID?: string
   avatar?: string

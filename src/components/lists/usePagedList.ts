@@ -78,9 +78,9 @@ export interface PagedRecords<Item> {
 }
 
 /**
- * A list with pagination, for `<PagedList :list>`. It is loaded again when its page is shown again or pulled
- * down, and after the server has refused a change. Each record is shown once, even while others add and remove some.
- * The user can retry failed pages. Responses for an earlier search or tab are ignored.
+ * A list with pagination, for `<PagedList :list>`. It is loaded again when its page is shown again or pulled down,
+ * when data were changed elsewhere, and after the server has refused a change. Each record is shown once, even while
+ * others add and remove some. The user can retry failed pages. Responses for an earlier search or tab are ignored.
  */
 export function usePagedList<Data, Row>(
   load: (page: PageQuery) => Promise<ServerResponse<Data, Row> | undefined>,

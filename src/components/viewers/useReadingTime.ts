@@ -2,8 +2,8 @@ import { onScopeDispose } from 'vue'
 import { useSignedIn } from '@/stores/signedIn'
 
 /**
- * Counts how long an article, post or video is shown, in seconds. `load` is called with the time since its last call,
- * and once more when the user leaves.
+ * Counts for how many seconds an article, post or video is open, also below another page. `load` is called with the
+ * time since its last call, and once more when the user leaves.
  */
 export function useReadingTime<Answer>(
   load: (seconds: number, options?: { quiet?: boolean }) => Promise<Answer | undefined>,

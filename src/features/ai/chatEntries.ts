@@ -34,8 +34,8 @@ export function withQuestion(entries: AiChatEntry[], content: AskedQuestion): Ai
 /** Documents that can be attached to a question. Pictures are also allowed. */
 export const documentTypes = 'docx,xlsx,pdf,doc,DOCX,DOC,XLSX,xls,XLS,PDF,txt'
 
-const pictures = ['jpg', 'png', 'jpeg', 'bmp', 'webp']
-export const isPicture = (type = '') => pictures.includes(type.toLowerCase())
+const pictureTypes = ['jpg', 'png', 'jpeg', 'bmp', 'webp']
+export const isPicture = (type = '') => pictureTypes.includes(type.toLowerCase())
 
 const lastPart = (address: string) => address.slice(address.lastIndexOf('/') + 1)
 
@@ -50,7 +50,7 @@ function questionOf({ content_type, content }: AnswerEvent): AskedQuestion {
   return { question, url, name, type: name.slice(name.lastIndexOf('.') + 1) }
 }
 
-/** Parses the stored history of a conversation, oldest first. Parts of an answer are joined. */
+/** Returns the entries of a stored conversation, oldest first. Parts of an answer are joined. */
 export function entriesOf(text: string | undefined): AiChatEntry[] {
   const events = (jsonField<{ data?: AnswerEvent[] }>(text ?? '', 'parse')?.data ?? []).toReversed()
   const joined: AnswerEvent[] = []

@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { useChatStore } from '@/stores/chat'
 
-/** Returns a flag. While it is set, `loadAnswer` is called every 2 s when online, until it clears the flag. */
+/** Returns a flag. While it is set and the phone is online, `loadAnswer` is called every 2 s. */
 export function useAnswerPolling(loadAnswer: () => unknown) {
   const isPolling = ref(false)
   watch(isPolling, (_is, _was, onCleanup) => {

@@ -96,7 +96,7 @@ export function provideChatContext({
   })
   onHide(() => store.setShownID(''))
   onScopeDispose(onForeground(markRead))
-  // Requests that were made offline have failed, so they are repeated.
+  // Requests that were made offline may have failed, so they are repeated.
   onChat('netStateChange', ({ data }) => {
     if (data.state !== 'connected' || !page?.shown.value) return
     void refresh()

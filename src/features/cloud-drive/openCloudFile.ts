@@ -12,7 +12,7 @@ const toAttachment = ({ fileShowName, fileUrl, fileType, pkid }: CloudFile) => (
   pkid,
 })
 
-/** Checks the permission for office files and files without a URL. Users who lack it see why. */
+/** Checks the permission for files that open online or have no URL. Users who lack it see why. */
 const checkAccess = async ({ fileUrl, fileType, pkid }: CloudFile) =>
   (fileUrl && !canEditOnline(fileType)) || checkDrivePermission(pkid)
 

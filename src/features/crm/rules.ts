@@ -2,8 +2,8 @@ import type { CrmAuditNode, CrmAuditStatus } from '@/api/records/crm'
 import { looselyEqual } from '@/app/formatting/values'
 
 /**
- * Whether a user can edit a customer's contacts, follow-ups and intended products. Only the responsible user can, if
- * the customer is approved or needs no audit.
+ * Whether a user can add records on a customer's page, and edit contacts, follow-ups and intended products there.
+ * Only the responsible user can, if the customer is approved or needs no audit.
  */
 export const canManageCustomer = (
   { followUpPersonId, status }: { followUpPersonId?: string; status: CrmAuditStatus },

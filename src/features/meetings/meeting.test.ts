@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { formatTime, recordingDuration } from './meeting'
 
-it('formats dates with and without a colon in the offset, and ignores invalid ones', () => {
+it('formats dates whose offset has no colon, and ignores invalid ones', () => {
   const moment = '2025-03-04T09:05:00'
   expect(formatTime(moment)).toBe('03月04日 09:05')
   expect(formatTime(`${moment}.000+0800`)).toBe(formatTime(new Date(`${moment}+08:00`).toISOString()))

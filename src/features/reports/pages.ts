@@ -16,7 +16,7 @@ export const pages: PageRecord[] = [
     title: '汇报详情',
     component: () => import('./ReportPage.vue'),
   },
-  // For cards in the chat. Readers have to comment before they can leave this page.
+  // For cards in the chat. It asks readers for a comment.
   {
     path: '/common_packages/Report/index',
     title: '成果汇报',

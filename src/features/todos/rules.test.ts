@@ -1,15 +1,7 @@
 import { expect, it } from 'vitest'
 import type { StaffLists } from '@/api/records/people'
 import type { TodoStatus } from '@/api/records/todos'
-import {
-  editableFiles,
-  flagsOf,
-  countdown,
-  toQuery,
-  defaultTabs,
-  type TodoTabs,
-  mergeReceivers,
-} from './rules'
+import { onlineFiles, flagsOf, countdown, toQuery, defaultTabs, type TodoTabs, mergeReceivers } from './rules'
 
 const people = (...ids: string[]) => ids.map(userId => ({ userId }) as StaffLists['defaultPersonnel'][0])
 const staff: StaffLists = {
@@ -54,15 +46,15 @@ it('counts down to the deadline, then counts the delay', () => {
   expect(countdown('2025-03-05 09:59:00', now)).toEqual({ status: 1, text: '已超时0天0时1分0秒' })
 })
 
-it('finds the files that can be edited online', () => {
+it('finds the files that can be opened online', () => {
   const files = [
     { type: 'pdf', url: '/files/a.pdf' },
     { type: 'PPT', fileUrl: '/files/b.ppt' },
     { type: 'docx' },
     { type: 'png', url: '/files/c.png' },
   ]
-  expect(editableFiles(JSON.stringify(files)).map(({ type }) => type)).toEqual(['pdf', 'PPT'])
-  expect(editableFiles(null)).toEqual([])
+  expect(onlineFiles(JSON.stringify(files)).map(({ type }) => type)).toEqual(['pdf', 'PPT'])
+  expect(onlineFiles(null)).toEqual([])
 })
 
 it('keeps people who are not in the picker', () => {

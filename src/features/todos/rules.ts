@@ -64,11 +64,11 @@ export function countdown(deadline: string, now: number) {
     : { status: 2, text: `剩余${durationText(-delay)}` }
 }
 
-/** Returns 2 if a file can be edited online, or else 1. */
+/** Returns 2 if a file can be opened online, or else 1. */
 export const contentTypeOf = (files: AttachmentItem[]) =>
   files.some(({ type }) => canEditOnline(type)) ? 2 : 1
 
-export const editableFiles = (document: AttachmentsValue) =>
+export const onlineFiles = (document: AttachmentsValue) =>
   attachmentsOf(document).filter(({ type, url, fileUrl }) => canEditOnline(type) && (url || fileUrl))
 
 export const canDeleteAll = (jobs: Pick<AgencyJobReceiver, 'schedule'>[]) =>

@@ -43,7 +43,7 @@ it('keeps the status if there are no work orders', () => {
   expect(statusWithWork({ notStart: 0 }, 'show')).toBeUndefined()
 })
 
-it('counts unfinished work orders for the role tabs', () => {
+it('counts unfinished work orders and all copies for the role tabs', () => {
   const counts = { notStart: 1, underway: 2, completed: 4, scored: 8, canceled: 16, overdue: 32, total: 63 }
   expect(roleCounts({ initiator: counts, principal: counts, carbon: { total: 5 } })).toEqual({
     initiator: 39,

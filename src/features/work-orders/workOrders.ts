@@ -52,7 +52,7 @@ export const roleList = [
   { label: '抄送我的', value: 3, name: 'carbon' },
 ] as const
 
-/** Statuses in which the user has to act, by role. Their numbers are red. */
+/** Statuses of unfinished work orders, by role. Initiators still have to review completed ones. */
 const pendingStatuses: Record<number, StatusCountField[]> = {
   1: ['notStart', 'underway', 'completed', 'overdue'],
   2: ['notStart', 'underway', 'overdue'],

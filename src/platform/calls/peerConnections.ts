@@ -63,7 +63,7 @@ export class PeerConnections {
 
   receive(id: string, description: Description) {
     this.enqueue(id, async connection => {
-      // Ignores answers to an offer that was replaced by a newer one.
+      // A repeated offer may get two answers. Only the first counts.
       if (description.type === 'answer' && connection.signalingState !== 'have-local-offer') return
       await connection.setRemoteDescription(description)
       if (description.type === 'answer') return

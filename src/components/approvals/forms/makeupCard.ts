@@ -9,7 +9,6 @@ import { addDays, hour, toTimestamp } from '@/app/formatting/dateMath'
 import { clockPointsOf } from '@/app/formatting/shiftTimes'
 import { ClockInItemForm, type MakeupCardRecord } from '../rules/records'
 
-/** The shift, clock-ins and clock-outs of a day. */
 export type DayClocks = Partial<Pick<CheckinRecordVo, 'shiftId' | 'shiftVo' | 'checkinRecordDetailsVos'>>
 
 /** Number of the first clock-in and clock-out pair that isn't complete. */
@@ -41,7 +40,6 @@ export function clocksOf(
 
 type Card = Pick<MakeupCardRecord, 'attendanceDate' | 'makeupCardTime' | 'checkinType' | 'commuteTimes'>
 
-/** The shift of a day, and the end of overtime after it. */
 type WorkTimes = Pick<PersonalAttendanceRecordVo, 'shiftVo' | 'overtimeEnd'>
 
 /**
@@ -62,10 +60,7 @@ export function cardDateTime(
   return distance(next) < distance(first) ? next : first
 }
 
-/**
- * To check requests for missed clock-ins and clock-outs: the day's shift, the rule for them, and the month's
- * requests.
- */
+/** Data to check a makeup card: the day's shift, the rule for makeup cards, and the month's requests. */
 export interface MakeupCardContext extends WorkTimes {
   rule?: CardRule | null
   cards: readonly Pick<RequestedMakeupCard, 'attendanceDate' | 'checkinType' | 'commuteTimes'>[]

@@ -292,7 +292,6 @@ export const leaveTypeList = [
   { value: 8, label: '调休假', key: 'compensatoryLeave' },
 ] as const
 
-/** Compensation for overtime. */
 export const exchangeMethods = [
   { label: '转调休', value: 1 },
   { label: '加班费', value: 2 },

@@ -18,9 +18,8 @@ export interface ClockRequest {
   point: DayPoint
   position: Position
   range: { place?: PunchSetting; metresOutside: number }
-  /** URL of the uploaded photo. */
   imageUrl?: string
-  /** The submitted data. Retries send the same time, so that users aren't late because a response got lost. */
+  /** Retries send the same data, so that the server repeats its response instead of clocking in again. */
   detail?: ClockInDetail
 }
 

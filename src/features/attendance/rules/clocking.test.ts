@@ -45,7 +45,7 @@ it.each([
   [0, '4T09:11', true, '迟到打卡，且不在打卡范围内是否确认打卡？\n确认后需要拍照'],
   [1, '4T17:49', false, '早退打卡'],
   [1, '4T17:50', true, '不在打卡范围内是否确认打卡？\n确认后需要拍照'],
-] as const)('warns about unusual clock records at point %d, %s', (index, now, isOutside, text) => {
+] as const)('returns the text of the confirmation at point %d, %s', (index, now, isOutside, text) => {
   expect(confirmText(pointOf('09:00-18:00', index, minutes), work, isOutside, at(now))).toBe(text)
 })
 

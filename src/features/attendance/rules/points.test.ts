@@ -26,7 +26,7 @@ it.each([
   ['12:00', '13:40', 0],
   ['12:00', '15:00', 1],
   ['18:00', '19:00', 0],
-])('expects a clock-in after leave until %s: at %s', (end, time, index) => {
+])('selects the next point after leave until %s: at %s', (end, time, index) => {
   const day = dayOf({ leave: [['2025-03-04 09:00:00', `2025-03-04 ${end}:00`]] })
   expect(nextClockIndex(dayPoints(day), at(`2025-03-04T${time}`), 1)).toBe(index)
 })

@@ -77,7 +77,7 @@ it.each([
   ['about to leave a night shift', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T06:29', '缺卡'],
   ['a missed night shift', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T06:30', '缺勤'],
   ['a free day', dayOf({ shiftVo: shiftOf('09:00-18:00', { shiftType: 3 }) }), '2025-03-04T19:00', undefined],
-])('returns the status of a day in progress: %s', (_, day, now, dot) => {
+])('returns the status of a day so far: %s', (_, day, now, dot) => {
   expect(dayStatus(dayWithFlags(day, at(now)), at(now))?.label).toBe(dot)
 })
 

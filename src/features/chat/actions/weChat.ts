@@ -29,10 +29,10 @@ export async function saveToOwnFiles(message: ChatMessage): Promise<CloudFile | 
   return answer?.data
 }
 
-const pictures = ['png', 'jpg', 'bmp', 'gif', 'svg', 'webp']
+const pictureTypes = ['png', 'jpg', 'bmp', 'gif', 'svg', 'webp']
 
 function thumbnailOf({ fileType, fileUrl }: CloudFile) {
-  if (pictures.includes(fileType)) return fileUrl
+  if (pictureTypes.includes(fileType)) return fileUrl
   return fileType === 'mp4' ? imgConf.images.video_play : imgConf.images.file
 }
 

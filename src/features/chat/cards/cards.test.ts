@@ -126,11 +126,10 @@ it('opens places in the map app, and in browsers on a page', async () => {
   expect(placeName(place)).toBe('iOS 大厦 ios')
 })
 
-it('has a card for each kind of notice', () => {
-  // Kinds of notices without a card.
-  const others = ['call', 'group_create', 'sentChatHistory', 'agencyJob']
+it('has a card for each kind of notice, with four exceptions', () => {
+  const kindsWithoutCard = ['call', 'group_create', 'sentChatHistory', 'agencyJob']
   expect(
-    noticeNames.filter(name => !cards[name] && !others.includes(name)),
+    noticeNames.filter(name => !cards[name] && !kindsWithoutCard.includes(name)),
     'Their `noticeCard` belongs in a `cards.chat.ts` of their domain',
   ).toEqual([])
 })

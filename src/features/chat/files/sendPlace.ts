@@ -23,7 +23,7 @@ const placePayload = (place: NamedPlace, to: string): CustomMessagePayload => ({
   }),
 })
 
-/** Lets the user choose a place nearby and sends it. Receivers can open it in the map app. */
+/** Lets the user choose a place nearby and sends it. Receivers can open it on a map. */
 export async function sendPosition(input: InputContext) {
   if (!(await chooseOption(['发送位置']))) return
   void showLoading('定位中')

@@ -12,7 +12,7 @@ it.each([
   { text: '甲\n改\n丙', again: ['甲'], anew: '改\n丙', without: '改\n丙' },
   { text: '甲改\n乙\n丙', again: [], anew: '甲改\n乙\n丙', without: '甲改\n乙\n丙' },
   { text: '', again: [], anew: '', without: '' },
-])('resends the failed messages of "$text" that are unchanged', ({ text, again, anew, without }) => {
+])('finds the failed messages that are unchanged in "$text"', ({ text, again, anew, without }) => {
   expect(draft.text).toBe('甲\n乙\n丙')
   const { unchanged, typed } = splitDraft({ ...draft, text })
   expect([unchanged.map(({ message }) => message?.ID), typed.text]).toEqual([again, anew])

@@ -106,7 +106,7 @@ const draftStore = defineStore('drafts', {
     /** Called when the text was accepted, or is back in the input. */
     removeSending(conversationID: string, entry: OutgoingText) {
       const sending = this.sending[conversationID]
-      // A sign-out has removed the drafts.
+      // Missing after a sign-out, which removes the drafts.
       if (!sending) return
       this.sending[conversationID] = sending.filter(other => toRaw(other) !== toRaw(entry))
       if (!this.sending[conversationID].length) delete this.sending[conversationID]

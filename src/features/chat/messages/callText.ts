@@ -21,12 +21,14 @@ export function formatCallDuration(seconds: number) {
 
 /** Text of a call's message. `nameOf` is used for people who didn't answer. */
 export function callText(call: CallRecord, nameOf: (account: string) => string) {
-  const { call_end: end, data } = call.detail ?? {}
+  const { call_end: duration, data } = call.detail ?? {}
   const change = { switchToAudio: '切换语音通话', switchToVideo: '切换视频通话' }[data?.cmd ?? '']
   switch (call.actionType) {
     case 1:
       if (call.groupID) return '结束群聊'
-      return end !== undefined && end >= 0 ? `通话时长：${formatCallDuration(end)}` : (change ?? '发起通话')
+      return duration !== undefined && duration >= 0
+        ? `通话时长：${formatCallDuration(duration)}`
+        : (change ?? '发起通话')
     case 2:
       return '取消通话'
     case 3:

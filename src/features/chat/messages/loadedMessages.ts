@@ -97,7 +97,7 @@ export function withChanges(loaded: LoadedMessage[], changed: ChatMessage[]) {
   )
 }
 
-/** Of many read messages, the service only reports the newest. Own messages before them are read too. */
+/** The service only reports the newest read messages. The user's own messages before them are read too. */
 export function withRead(loaded: LoadedMessage[], read: ChatMessage[]) {
   const lastReadSequence = Math.max(...read.map(({ sequence }) => sequence))
   const isNewlyRead = ({ flow, sequence, isPeerRead }: LoadedMessage) =>

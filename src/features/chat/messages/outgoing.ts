@@ -55,7 +55,7 @@ function trackOutgoing() {
   onChat(EVENT.MESSAGE_SENDING, ({ data }) => (outgoing.value = [...without(data), ...data]))
   onChat(EVENT.MESSAGE_SENT, ({ data }) => (outgoing.value = without(data)))
   onChat(EVENT.MESSAGE_FAILED, ({ data }) => markFailed(data))
-  // Without a client, unfinished messages count as failed until the next one reports that it sends them.
+  // Without a client, unfinished messages count as failed until the next client reports that it sends them.
   watch(
     () => useChatStore().isLoggedIn,
     isLogin => {

@@ -41,7 +41,6 @@ export function usePins(groupID = '') {
   return { pins, load }
 }
 
-/** Tells the group who has pinned or unpinned a message. */
 export const sendPinNotice = ({ to, type }: ChatContext, action: '置顶了消息' | '取消置顶消息') =>
   sendNotice(to, type, {
     description: pinNotice,

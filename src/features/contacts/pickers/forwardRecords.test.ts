@@ -10,7 +10,7 @@ const picture: StoredMessageContent = { msgBody: [{ MsgType: 'TIMImageElem', Msg
 const ann = { to: 'ann', conversationType: 'C2C' } as const
 const team = { to: 'team', conversationType: 'GROUP' } as const
 
-it('sends everything to everyone: later if offline, and after a failure only what is missing', async () => {
+it('sends the messages to everyone: later if offline, and after a failure only what is missing', async () => {
   const sent: string[] = []
   const failures = new Map([
     ['ann one', CODE.NO_LINE],

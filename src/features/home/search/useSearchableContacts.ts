@@ -3,7 +3,7 @@ import { chatContactsOf } from '@/app/people/chatContacts'
 import { useFriends } from '@/chat/friends'
 import { useOrganizationStore } from '@/stores/organization'
 
-/** Updates the list of colleagues and friends for the search on the tabs. */
+/** Keeps the store's list of colleagues and friends up to date. */
 export function useSearchableContacts() {
   const organization = useOrganizationStore()
   const friends = useFriends()

@@ -96,7 +96,7 @@ export const typePath = ({ typeName }: Pick<AnyArticle, 'typeName'>) => (typeNam
 export const coverOf = ({ surfacePlot }: Pick<AnyArticle, 'surfacePlot'>) =>
   surfacePlot ? fileAddress({ url: surfacePlot }) : `${serverConfig.apiBackUrl}/zhiku.png`
 
-/** Bits of the permission mask from the server. */
+/** Bit positions in the permission mask from the server. */
 export const permissionBits = { shareInside: 0, shareOutside: 1, preview: 2, download: 3, print: 4 }
 
 export const checkPermissions = (mask: number, bit: number) => (mask & (1 << bit)) > 0

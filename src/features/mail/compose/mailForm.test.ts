@@ -82,7 +82,7 @@ it.each([
   expect(parseAttachments(attachment).map(({ name }) => name)).toEqual(names),
 )
 
-it('splits a mail after each quoted header', () => {
+it('splits a mail before and after each quoted header', () => {
   const header = new QuotedHeader(mail).getHtmlStr()
   const foreign = '<style>.email-show-e { display: none }</style>优惠'
   expect(splitSections(`请看${header}${foreign}${header}`)).toEqual(['请看', header, foreign, header])

@@ -35,7 +35,7 @@ const parseSubject = (key: string) =>
   key.startsWith('{') ? memoSubject(JSON.parse(key) as Memo) : meetingSubject(key)
 
 export const recordings = reactive({
-  /** The current recording, also while it starts. */
+  /** The recorded meeting or memo, also while the recording starts. */
   subject: undefined as Subject | undefined,
   /** Recordings that are not uploaded yet, oldest first. */
   stored: [] as StoredRecording[],
