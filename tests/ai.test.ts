@@ -106,7 +106,7 @@ it.each(['a model', 'its own answers'])('answers questions and summarizes chats 
     await gao.goto(`${app.url}/subPackages/TUI-Chat/newChat/components/aiSum/index?${query}`)
     await top(gao).getByRole('radio', { name: '本月' }).click()
     await top(gao).getByRole('button', { name: '梳理' }).click()
-    await top(gao).getByText('聊天解析异常，或没有当前时间没有聊天记录').waitFor()
+    await top(gao).getByText('聊天解析异常，或当前时间没有聊天记录').waitFor()
     expect(app.errors).toEqual([])
   } finally {
     proxy.close()

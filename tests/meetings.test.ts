@@ -102,7 +102,7 @@ it('plans, records and transcribes a meeting in spite of connection failures and
   const zhao = await app.phoneOf('zhaozx')
   await go(zhao, `meetingStart?id=${id}`)
   await button(zhao, '开始录音').click()
-  await zhao.getByText('当前正在录音，请等待其他人结束后在进行录音').waitFor()
+  await zhao.getByText('当前正在录音，请等待其他人结束后再进行录音').waitFor()
   expect(await button(zhao, '结束录音').count()).toBe(0)
 
   await waitForRecording(chen, 5)

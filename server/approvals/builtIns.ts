@@ -158,7 +158,7 @@ function checkOvertime(
   const overlaps = (one: { stime: string; etime: string }, other: { stime: string; etime: string }) =>
     isInDateRange(one.stime, one.etime, other.stime) || isInDateRange(other.stime, other.etime, one.stime)
   if (detailEditBos.some(day => existing.some(other => overlaps(checkOrder(day), other))))
-    throw new Refused('已于之前申请加班时间重叠')
+    throw new Refused('已与之前申请加班时间重叠')
   const details = detailEditBos.map(day => ({
     ...day,
     shiftTimeVos: day.shiftTimeVos as unknown as ShiftPair[],

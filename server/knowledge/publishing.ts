@@ -64,7 +64,7 @@ export class Publishing {
   save(user: SessionUser, kind: ArticleKind, form: ArticleForm, { id, spaceId = '' }: SaveTarget = {}) {
     const { people, now } = this.services
     const { userId, companyId } = user
-    if (!people.isColleague(userId, companyId)) throw new Refused('访客不能发布内容')
+    if (!people.isColleague(userId, companyId)) throw new Refused('游客不能发布内容')
     const previous = id ? this.findOwn(user, id) : undefined
     if (previous && previous.kind !== kind) throw new Refused('该内容不存在')
 

@@ -69,7 +69,7 @@ export class Recordings {
     }
     if (meeting.status === 2) throw new Refused('会议已结束')
     if (meeting.status === 0) throw new Refused('会议尚未开始')
-    if (isRecordedByOther) throw new Refused('当前正在录音，请等待其他人结束后在进行录音')
+    if (isRecordedByOther) throw new Refused('当前正在录音，请等待其他人结束后再进行录音')
     const recordedBy = [...new Set([...meeting.recordedBy, user.userId])]
     this.meetings.saveChanges(id, { status: 3, recorder: sessionId, recordedBy })
     this.resetTimeout(form)

@@ -320,7 +320,7 @@ it.each<[what: string, template: string, first: object, second: object, refusal:
     '加班申请',
     overtime('19:00', '21:00'),
     overtime('18:00', '22:00'),
-    '已于之前申请加班时间重叠',
+    '已与之前申请加班时间重叠',
   ],
   ['a card after its time', '补卡申请', {}, makeup('02-26'), '补卡申请时间已超过7天'],
   [

@@ -14,7 +14,7 @@ export function routes(services: Services) {
     .get('/periodictask/:id', c => ok(c, tasks.open(c.get('user'), c.req.param('id'))))
     .post('/periodictask', async c => {
       const { userId, companyId } = c.get('user')
-      if (!services.people.isColleague(userId, companyId)) throw new Refused('访客不能新增周期事务')
+      if (!services.people.isColleague(userId, companyId)) throw new Refused('游客不能新增周期事务')
       const form = await body(c, taskForm)
       return change(c, () => tasks.save(c.get('user'), form), {
         onResubmit: id => tasks.resubmit(c.get('user'), form, id),

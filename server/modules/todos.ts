@@ -41,10 +41,10 @@ export function routes(services: Services) {
       const user = c.get('user')
       const { joined, ...task } = await body(c, newTodoForm)
       if (joined) return change(c, () => todos.join(user, joined, task.recievers))
-      if (!people.isColleague(user.userId, user.companyId)) throw new Refused('您不能创建待办')
+      if (!people.isColleague(user.userId, user.companyId)) throw new Refused('游客不能创建工单')
       // An approver may create the approval's to-do in the name of the person who requested it.
       if (task.sender !== user.userId && !approvals.canCreateTodoFor(user.userId, task.sender))
-        throw new Refused('您不能以他人名义创建待办')
+        throw new Refused('您不能以他人名义创建工单')
       if (task.demandStartTime > task.demandEndTime) throw new Refused('开始时间大于结束时间')
       return change(c, () => todos.add(user, task), { onResubmit: id => todos.resubmit(user, id, task) })
     })

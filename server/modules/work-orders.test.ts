@@ -112,7 +112,7 @@ it('notifies others at once of work that begins later, and moves it with its rep
   const stored = (await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)).data
   const change = (rule: object) => lin.put('/workOrder/updateByWorkOrder', { ...stored, ...rule })
   expect(await change({ endTime: '2025-03-09 18:00:00' })).toMatchObject({
-    msg: '按所选周期和重复规律没有派发日',
+    msg: '所选周期内没有派发日，请修改周期或重复规律',
   })
   await change({ timeType: 2, repetitionStartWeekday: 3, repetitionEndWeekday: 3 })
   expect(await days()).toBe('03-12')

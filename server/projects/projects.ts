@@ -191,7 +191,7 @@ export class Projects {
     if (!managers.length) throw new Refused('请选择总负责人')
     const staff = planDetails.map(({ assignStaff }) => assignStaff)
     const { people } = this.services
-    if (!people.isColleague(userId, companyId)) throw new Refused('访客不能新增项目')
+    if (!people.isColleague(userId, companyId)) throw new Refused('游客不能新增项目')
     people.checkColleagues('总负责人', managers, companyId)
     people.checkColleagues('审核人', auditorIds, companyId)
     // Only new recipients are checked: others may have left in the meantime.

@@ -220,7 +220,8 @@ export class Targets {
 
   private findAllowed(user: SessionUser, id: string, action: TargetAction) {
     const target = this.findReadable(user, id)
-    if (!this.actions(target, user).includes(action)) throw new Refused(`该目标现在不能${action}`)
+    if (!this.actions(target, user).includes(action))
+      throw new Refused('您没有权限，或目标已有变化，请刷新后重试')
     return target
   }
 
@@ -305,7 +306,7 @@ export class Targets {
 
   add(user: SessionUser, { subTargetPlans, ...form }: NewTargetForm) {
     const { userId: editor, companyId } = user
-    if (!this.services.people.isColleague(editor, companyId)) throw new Refused('访客不能新增目标')
+    if (!this.services.people.isColleague(editor, companyId)) throw new Refused('游客不能新增目标')
     const parts = form.createSubtarget ? subTargetPlans : []
     this.checkForms(
       user,

@@ -102,7 +102,7 @@ export class Series {
   private firstOccurrenceTime(order: WorkOrderForm, now: number): OccurrenceTime {
     if (order.isRepetition === 1) return { ...order, day: formatDate(now, 'YYYY-MM-DD') }
     const firstTime = nextOccurrenceTime(order, new Date(now))
-    if (!firstTime) throw new Refused('按所选周期和重复规律没有派发日')
+    if (!firstTime) throw new Refused('所选周期内没有派发日，请修改周期或重复规律')
     return firstTime
   }
 

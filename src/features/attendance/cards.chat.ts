@@ -58,7 +58,7 @@ function reminderLines(info: Attendance): CardLine[] {
       return [['已经', part, since, '系统未检测到', name, '的打卡信息，', askForReason]]
     }
     case 5: {
-      const advice = '今日的出勤地点有异常，请核实是否存在特殊情况，并及时于上级沟通！'
+      const advice = '今日的出勤地点有异常，请核实是否存在特殊情况，并及时与上级沟通！'
       return [
         ['系统检测到', name, advice],
         [h(PinIcon), ' ', accent(info.location || '-')],

@@ -95,7 +95,7 @@ const reportCard = noticeCard<Report>(info => {
         danger(info.timeFailureRate),
       ],
       isAhead
-        ? '我们可以做的更好，预计本月能够超标完成；我们才是最优秀的'
+        ? '我们可以做得更好，预计本月能够超标完成；我们才是最优秀的'
         : '请全公司同事监督，我们一定加倍努力完成任务！',
     ],
   }

@@ -20,7 +20,7 @@ export const shortcuts = [
 export type Shortcut = (typeof shortcuts)[number]
 
 const fileLabels: [types: string, label: string][] = [
-  ['doc docx', '[Wold文档]'],
+  ['doc docx', '[Word文档]'],
   ['xls xlsx', '[Excel文档]'],
   ['ppt', '[PPT文档]'],
   ['txt', '[文本文档]'],

@@ -58,7 +58,7 @@ export function startRecording(request: RecordingRequest) {
       .then(async isMine => {
         if (isMine) return
         recordings.subject = undefined
-        await sysToast('当前正在录音，请等待其他人结束后在进行录音')
+        await sysToast('当前正在录音，请等待其他人结束后再进行录音')
       })
       .catch(error => {
         console.error('Nothing is recorded', error)

@@ -42,4 +42,4 @@ export function useRecordingPage(subject: Subject, maxDuration: number | string)
   return { ...recording, start, checkNotRecording }
 }
 
-export const stopBeforeNotes = '请先结束当前录音之后，在进行编辑'
+export const stopBeforeNotes = '请先结束当前录音之后，再进行编辑'
