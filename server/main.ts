@@ -1,6 +1,7 @@
 import { serve } from './http/serve'
 import { openServices } from './services'
 import { configurationError, settings } from './settings'
+import { isStorageFailure } from './storage/database'
 
 function stop(reason: string) {
   console.error(reason)
@@ -16,3 +17,9 @@ try {
   if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
   stop(`Port ${settings.port} is in use: name another one in PORT`)
 }
+
+process.on('uncaughtException', error => {
+  console.error(error)
+  // With a full disk, people can still read.
+  if (!isStorageFailure(error)) process.exit(1)
+})

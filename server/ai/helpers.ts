@@ -2,6 +2,7 @@ import type { Agent, AnswerEvent, RetrievedDocument } from '../../src/api/record
 import type { SessionUser } from '../../src/api/records/session'
 import { Refused } from '../http/responses'
 import { dictionaries, edition } from '../dictionaries/dictionaries'
+import { atomic } from '../storage/database'
 import { Records, type PageQuery, type Stored } from '../storage/records'
 import { defineDomain, type Services } from '../services'
 import type { Helper } from './defaultHelpers'
@@ -154,11 +155,11 @@ class Helpers {
 
   keep(exchange: Exchange, id: string, { companyId, userId }: SessionUser) {
     const createdAt = this.services.now()
-    this.services.db.transaction(() => {
+    atomic(this.services.db, () => {
       this.exchanges.insert(exchange, { companyId, ownerId: userId, createdAt }, id)
       const { talkId, fileUrl } = exchange
       this.talks.change(talkId, { talkedAt: createdAt, ...(fileUrl && { fileUrl }) })
-    })()
+    })
   }
 
   /** Returns questions and answers as separate entries, newest first. */

@@ -86,7 +86,7 @@ export class Chat {
     this.jobQueue = jobQueue
     this.db = new ChatDatabase(db)
     this.profiles = new Profiles(people, now)
-    this.phones = new Phones(() => this.db.version)
+    this.phones = new Phones(this.db)
     this.threads = new Threads(this.db, this.profiles, this.phones, now)
     this.threads.onRecall.add(({ id: message, thread, sender: from, receiver: to }) =>
       push.recall({ conversationType: conversationTypeOf(thread), from, to, message }),
@@ -198,6 +198,7 @@ export class Chat {
 
   private sendPushNotice({ id: message, thread, sender: from, receiver: to }: MessageRow, text: string) {
     const { nick: title } = this.profiles.of(from)
-    this.push.send(to, { title, text, conversationType: conversationTypeOf(thread), to, from, message })
+    const notice = { title, text, conversationType: conversationTypeOf(thread), to, from, message }
+    this.db.afterCommit(() => this.push.send(to, notice))
   }
 }

@@ -1,6 +1,6 @@
 import type Database from 'libsql'
 import type { ConversationType } from '../../src/chat/client/types'
-import { addColumn } from '../storage/database'
+import { addColumn, afterCommit, atomic } from '../storage/database'
 
 /**
  * A thread is a conversation that all members share, a view is one member's side of it. `user` columns contain chat
@@ -179,19 +179,22 @@ const assignments = (values: Values, separator: string) =>
 
 export class ChatDatabase {
   private readonly statements = new Map<string, Database.Statement>()
-  version: number
 
   constructor(private readonly db: Database.Database) {
     db.exec(schema)
     addColumn(db, 'chat_group', "wish text not null default ''")
     // The counter starts at 1, since phones without data send 0.
     if (!this.get('select version from chat_clock')) this.run('insert into chat_clock values (1)')
-    this.version = this.get<{ version: number }>('select version from chat_clock')!.version
+  }
+
+  /** The counter of changes. Never kept in memory, since a failed transaction sets it back. */
+  get version() {
+    return this.get<{ version: number }>('select version from chat_clock')!.version
   }
 
   /** Increments and returns the counter of changes. */
   nextVersion() {
-    this.run('update chat_clock set version = ?', ++this.version)
+    this.run('update chat_clock set version = version + 1')
     return this.version
   }
 
@@ -240,10 +243,8 @@ export class ChatDatabase {
     )!.text
   }
 
-  /** Runs `work` in the current transaction, or in a new one. */
-  atomic<Result>(work: () => Result): Result {
-    return this.db.inTransaction ? work() : this.db.transaction(work)()
-  }
+  atomic = <Result>(work: () => Result) => atomic(this.db, work)
+  afterCommit = (action: () => void) => afterCommit(this.db, action)
 
   private statement(sql: string) {
     const cached = this.statements.get(sql)

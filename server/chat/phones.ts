@@ -1,5 +1,6 @@
 import type { WireEvent } from '../../src/chat/client/protocol'
 import type { SocketResponse } from '../../src/platform/reconnectingSocket'
+import type { ChatDatabase } from './database'
 
 /** A long part for many phones is one `Buffer`, so that it is encoded and stored only once. */
 export type FramePart = string | Buffer
@@ -41,7 +42,7 @@ export class Phones {
   /** Frames that are sent after other requests, since these can't wait for thousands of phones. */
   private readonly delayedFrames = new Map<Phone, FrameContent[]>()
 
-  constructor(private readonly version: () => number) {}
+  constructor(private readonly db: Pick<ChatDatabase, 'version' | 'afterCommit'>) {}
 
   add(phone: Phone) {
     const phones = this.connected.get(phone.user) ?? new Set()
@@ -99,20 +100,23 @@ export class Phones {
   }
 
   private enqueue(phone: Phone, ...item: FrameContent) {
-    if (!this.queuedItems.size) queueMicrotask(() => this.flush())
-    const items = this.queuedItems.get(phone)
-    if (items) items.push(',', ...item)
-    else this.queuedItems.set(phone, item)
+    this.db.afterCommit(() => {
+      if (!this.queuedItems.size) queueMicrotask(() => this.flush())
+      const items = this.queuedItems.get(phone)
+      if (items) items.push(',', ...item)
+      else this.queuedItems.set(phone, item)
+    })
   }
 
   private flush() {
     const { queuedItems } = this
     this.queuedItems = new Map()
+    const { version } = this.db
     const endsAt = performance.now() + maxSendTime
     for (const [phone, items] of queuedItems)
       this.sendOrDelay(
         phone,
-        [`{${phone.isLive ? `"version":${this.version()},` : ''}"items":[`, ...items, ']}'],
+        [`{${phone.isLive ? `"version":${version},` : ''}"items":[`, ...items, ']}'],
         endsAt,
       )
   }

@@ -9,7 +9,7 @@ import { Refused, savedAlready } from '../http/responses'
 import type { MessageRow } from '../chat/database'
 import { checkReachable } from '../chat/sending'
 import { groupThread, threadOf } from '../chat/threads'
-import { atomic } from '../storage/database'
+import { afterCommit, atomic } from '../storage/database'
 import { storedName } from '../storage/fileReferences'
 import { newId, pageOf, Records, type PageQuery, type Stored } from '../storage/records'
 import { defineDomain, type Services } from '../services'
@@ -518,7 +518,7 @@ export class Drive {
     else this.entries.remove(pkid)
     const path = pathOf(entry)
     if (storedName(path) && !this.entries.count({ where: { filePath: [path, path.slice(1)] } }))
-      rmSync(this.diskPath(path), { force: true })
+      afterCommit(this.services.db, () => rmSync(this.diskPath(path), { force: true }))
   }
 
   private isReferenced(entry: StoredEntry) {

@@ -4,11 +4,15 @@ import type { Context } from 'hono'
 import type { CloudTransferRecord } from '../../src/api/records/cloud'
 import type { SessionUser } from '../../src/api/records/session'
 import { change } from '../http/responses'
+import { afterCommit, isStorageFailure } from '../storage/database'
 import { Records, type PageQuery, type Stored } from '../storage/records'
 import type { RouteEnv, Services } from '../services'
 import { receiveFile, type Upload } from '../http/uploads'
 
 type Transfer = Omit<CloudTransferRecord, 'id' | 'fileUrl'> & { filePath: string }
+
+/** In ms. */
+const retryDelay = 10_000
 
 /** Running and finished uploads to the drive. */
 export class Transfers {
@@ -20,7 +24,17 @@ export class Transfers {
       orders: [['createId', { status: 'asc' }]],
     })
     // Removes uploads that broke off when the server stopped.
-    for (const { id } of this.transfers.list({ where: { status: 1 } })) this.transfers.remove(id)
+    this.removeUnfinished(this.transfers.ids({ where: { status: 1 } }))
+  }
+
+  /** If the disk is full, removes them when it has space again. */
+  private removeUnfinished(ids: string[]) {
+    try {
+      for (const id of ids) this.transfers.remove(id)
+    } catch (error) {
+      if (!isStorageFailure(error)) throw error
+      setTimeout(() => this.removeUnfinished(ids), retryDelay).unref()
+    }
   }
 
   running = ({ userId }: SessionUser) => this.transfers.list({ ownerId: userId, where: { status: 1 } })
@@ -55,13 +69,14 @@ export class Transfers {
         const { fileType } = listed
         const finished = { fileName, fileType, filePath, fileSize: size, status: 2, uploadPercent: 100 }
         this.transfers.change((transfer ?? start(fileName)).id, finished)
-        isListed = true
+        afterCommit(this.services.db, () => (isListed = true))
         return listed
       })
     } finally {
       if (!isListed) {
-        if (transfer) this.transfers.remove(transfer.id)
+        // The file first, since the disk may be full.
         if (upload) await rm(join(filesFolder, basename(upload.path)), { force: true })
+        if (transfer) this.removeUnfinished([transfer.id])
       }
     }
   }

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { idempotencyHeader } from './idempotency'
 import { readJson } from './responses'
 import { openCompany } from '../testing'
 
@@ -44,6 +45,33 @@ it.each([
   const request = { method: 'POST', headers: { Authorization: token }, body: 'x'.repeat(70_000) }
   for (const path of ['/login', '/comment/v1/reply'])
     expect(await (await app.request(`/api${path}`, request)).json()).toMatchObject(answer)
+})
+
+it('lets people read while nothing can be saved, but reports no change as saved', async () => {
+  const lin = as('linxm')
+  const { data: articles } = await lin.post('/repository/v2/queryList')
+  const { data: reports } = await lin.post('/report-logic/report/v1/list', { operation: 1 })
+  const exec = services.db.exec.bind(services.db)
+  const disk = vi.spyOn(services.db, 'exec').mockImplementation(sql => {
+    if (sql === 'commit') throw Object.assign(new Error('full'), { code: 'SQLITE_FULL' })
+    return exec(sql)
+  })
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const { repositoryId, title } of articles.list)
+    expect((await lin.get(`/repository/v2/getInfoById/${repositoryId}/0`)).data.title).toBe(title)
+  for (const { id, title } of reports.list)
+    expect((await lin.get(`/report-logic/report/v1/getInfo/${id}`)).data.title).toBe(title)
+  const { companyId } = services.people.byUserName('linxm.hc')
+  for (let tries = 0; tries < 2; tries++) {
+    const response = await app.request('/api/switchCompany', {
+      method: 'POST',
+      headers: { Authorization: lin.token, [idempotencyHeader]: 'a' },
+      body: JSON.stringify({ companyId }),
+    })
+    expect(await response.json()).toMatchObject({ code: 500 })
+  }
+  disk.mockRestore()
+  log.mockRestore()
 })
 
 it('accepts any number of brackets in texts', () => {

@@ -6,6 +6,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { yieldIfNeeded } from '../../src/app/timing'
 import { fieldNames } from './fieldNames'
 import { signInRequired, Refused } from './refused'
+import { atomic, atomicRead } from '../storage/database'
 import { limitRecordLength } from '../storage/records'
 import type { RouteEnv } from '../services'
 
@@ -93,12 +94,15 @@ export function change<Result>(
   {
     hasToken = false,
     isMinor = false,
+    isReading = false,
     onResubmit,
   }: {
     /** Whether the response has a session token, which must not be written to the disk. */
     hasToken?: boolean
     /** For minor changes, such as view counts: guests may make them, and the user's other phones need not reload. */
     isMinor?: boolean
+    /** Whether users also get the result if nothing can be saved, such as an article whose views are counted. */
+    isReading?: boolean
     /**
      * Called when a form was edited and submitted again after a response was lost. Change the record of the previous
      * result, `saved`, instead of adding another one. Return the new result if it differs.
@@ -111,7 +115,7 @@ export function change<Result>(
   if (!isMinor) refuseGuests(c)
   const { db, jobQueue, storedResponses, chat, sessions } = c.get('services')
   const request = c.get('request')
-  const responseText = db.transaction(() => {
+  const responseText = (isReading ? atomicRead : atomic)(db, () => {
     // A retry may have finished while this request was awaiting something.
     const stored = request && storedResponses.find(request)
     if (stored && !stored.isNewer) return stored.answer
@@ -120,7 +124,7 @@ export function change<Result>(
     const text = JSON.stringify(success(result))
     if (request) storedResponses[hasToken ? 'keepSecret' : 'keep'](request, text)
     return text
-  })()
+  })
   // Some jobs may be due at once, such as creating today's record of a new series. They must not delay the response.
   setImmediate(() => jobQueue.run())
   const user = c.get('user') as SessionUser | undefined

@@ -94,8 +94,8 @@ export async function receiveFile(
   let isTooLarge = false
   let hasLongField = false
   let writePromise: Promise<void> | undefined
-  const stallAbort = new AbortController()
-  const stallTimer = setTimeout(() => stallAbort.abort(), stallTimeout)
+  const abort = new AbortController()
+  const stallTimer = setTimeout(() => abort.abort(), stallTimeout)
   try {
     const form = busboy({
       headers: { 'content-type': c.req.header('Content-Type') },
@@ -111,13 +111,19 @@ export async function receiveFile(
       content.on('data', (chunk: Buffer) => {
         size += chunk.length
         stallTimer.refresh()
-        onBytes?.(size, info.filename ?? '')
+        // An event handler can't throw its error to the caller.
+        try {
+          onBytes?.(size, info.filename ?? '')
+        } catch (error) {
+          abort.abort(error)
+        }
       })
       content.on('limit', () => (isTooLarge = true))
       writePromise = pipeline(content, createWriteStream(partialPath, { flush: true }))
-      writePromise.catch(() => {})
+      // Ends the upload at once if the disk is full. Until the timeout, nobody else could save anything either.
+      writePromise.catch(error => abort.abort(error))
     })
-    await pipeline(Readable.fromWeb(c.req.raw.body as ReadableStream), form, { signal: stallAbort.signal })
+    await pipeline(Readable.fromWeb(c.req.raw.body as ReadableStream), form, { signal: abort.signal })
     await writePromise
     if (isTooLarge) throw new Refused(tooLargeMessage)
     if (hasLongField) throw new Refused('内容过长，请删减后重试')

@@ -18,6 +18,7 @@ export function routes(services: Services) {
       const { viewTime } = query(c, postQuery)
       return change(c, () => circle.open(c.get('user'), c.req.param('id'), viewTime), {
         isMinor: true,
+        isReading: true,
       })
     })
     .post('/businessCircle/add', async c => {

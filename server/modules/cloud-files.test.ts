@@ -1,7 +1,10 @@
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { driveOf } from '../cloud-files/drive'
+import { Transfers } from '../cloud-files/transfers'
+import { openServices } from '../services'
+import { Records } from '../storage/records'
 import { openCompany } from '../testing'
 
 /** A company whose people store files. Chen and Zhao are in the same department, Lin isn't. */
@@ -65,6 +68,23 @@ it('shows a file only to people who have received it, and opens each link only o
   expect(await view('zhaozx')).toMatchObject({ code: 1001 })
   expect((await as('linxm').get('/system/list/list?listType=1&parentPkid=0')).rows).toEqual([])
   expect((await as('chenyn').get('/system/list/list?listType=1&parentPkid=0')).rows).toHaveLength(1)
+})
+
+it('starts with a full disk, and removes unfinished uploads when it has space again', () => {
+  vi.useFakeTimers()
+  const services = openServices({ isInMemory: true })
+  const { userId: ownerId, companyId } = services.people.byUserName('chenyn')
+  const records = new Records<{ status: number }>(services.db, 'cloud-transfer', {
+    fields: ['status'],
+    orders: [['createId', { status: 'asc' }]],
+  })
+  records.insert({ status: 1 }, { companyId, ownerId })
+  services.db.exec('pragma query_only = on')
+  new Transfers(services)
+  services.db.exec('pragma query_only = off')
+  vi.advanceTimersByTime(60_000)
+  expect(records.count()).toBe(0)
+  vi.useRealTimers()
 })
 
 it('lists files without folders for users who choose an attachment', async () => {

@@ -47,7 +47,7 @@ export function routes(services: Services) {
           leaves
             ? void articles.read(user, id, seconds)
             : articles.get(user, id, seconds, { sharing: !!sharing }),
-        { isMinor: true },
+        { isMinor: true, isReading: true },
       )
     })
 

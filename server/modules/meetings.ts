@@ -10,6 +10,7 @@ import { recordingsOf } from '../meetings/recordings'
 import { meetingForm, meetingsQuery, minutesForm, statusForm, uploadForm } from '../meetings/requests'
 import { seedMeetings } from '../meetings/seed'
 import { Transcriber } from '../meetings/transcriber'
+import { afterCommit } from '../storage/database'
 import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 import { receiveFile, takesFile } from '../http/uploads'
@@ -50,7 +51,8 @@ export function routes(services: Services) {
       try {
         return change(c, () => {
           const { meetingId } = validate(fields, uploadForm)
-          isNew = recordings.add(c.get('user'), meetingId, name, path)
+          const isAdded = recordings.add(c.get('user'), meetingId, name, path)
+          afterCommit(services.db, () => (isNew = isAdded))
         })
       } finally {
         if (!isNew) await rm(join(services.filesFolder, basename(path)), { force: true })

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { body, change, ok, okStream, streamPage, query, Refused, streamWithField } from '../http/responses'
 import { commentsOf } from '../comments'
-import { atomic } from '../storage/database'
+import { atomicRead } from '../storage/database'
 import { writtenPage } from '../plainPage'
 import { questionFormsOf } from '../reports/questionForms'
 import { reportPage } from '../reports/reportPage'
@@ -35,7 +35,7 @@ export function routes(services: Services) {
     })
     .get('/report-logic/report/v1/getInfo/:id', c => {
       const id = c.req.param('id')
-      const report = atomic(services.db, () => reports.open(c.get('user'), id))
+      const report = atomicRead(services.db, () => reports.open(c.get('user'), id))
       return okStream(c, streamWithField(report, 'commentInfo', comments.streamThreads(id)))
     })
     .get('/report-logic/report/v1/getWebPage/:id', c =>

@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { openCompany } from '../testing'
 
 const { as, app, services } = await openCompany()
@@ -111,5 +111,25 @@ it('refuses a form without a file, an incomplete one, and one with a long text, 
     })
     expect(await answer.json()).toMatchObject({ code: 1001 })
   }
+  expect(readdirSync(services.filesFolder)).toEqual(before)
+})
+
+it('refuses an upload at once if the disk has no space for it', { timeout: 60_000 }, async () => {
+  const { filesFolder } = services
+  services.filesFolder = '/missing'
+  expect((await store('x'.repeat(5_000_000), '视频.mp4')).msg).toBe('上传失败，请重试！')
+  services.filesFolder = filesFolder
+})
+
+it('keeps no file of an upload that could not be saved', async () => {
+  const before = readdirSync(services.filesFolder)
+  const exec = services.db.exec.bind(services.db)
+  const disk = vi.spyOn(services.db, 'exec').mockImplementation(sql => {
+    if (sql === 'commit') throw Object.assign(new Error('full'), { code: 'SQLITE_FULL' })
+    return exec(sql)
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect((await store('content', '视频.mp4')).code).toBe(500)
+  disk.mockRestore()
   expect(readdirSync(services.filesFolder)).toEqual(before)
 })

@@ -1,4 +1,5 @@
-import { open } from 'node:fs/promises'
+import { open, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 import { lookup } from 'mrmime'
@@ -11,7 +12,13 @@ import { receiveFile, takesFile } from '../http/uploads'
 export const routes = (services: Services) =>
   new Hono<RouteEnv>().post('/storage/v1/uploadAvatar', takesFile, async c => {
     const { path } = await receiveFile(c, services)
-    return change(c, () => path, { isMinor: true })
+    try {
+      return change(c, () => path, { isMinor: true })
+    } catch (error) {
+      // Otherwise a file that has filled the disk would keep it full.
+      await rm(join(services.filesFolder, basename(path)), { force: true })
+      throw error
+    }
   })
 
 /** For text files, the type includes the encoding. */

@@ -1,5 +1,5 @@
 import Database from 'libsql'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { JobQueue } from './jobQueue'
 
 it('runs a few jobs before many others', async () => {
@@ -31,4 +31,20 @@ it('runs thousands of jobs once each, and those of `enqueueLast` after them', as
   await jobQueue.settle()
   expect([...done].sort()).toEqual([...many, 'end'].sort())
   expect(done.at(-1)).toBe('end')
+})
+
+it('runs jobs again that failed because the disk was full', () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const db = new Database(':memory:')
+  const jobQueue = new JobQueue(db, () => 10)
+  db.exec('create table done (subject text)')
+  jobQueue.on('each', subject => db.prepare('insert into done values (?)').run(subject.padEnd(100_000)))
+  jobQueue.schedule('each', 'one', 1)
+  db.exec('pragma max_page_count = 1')
+  jobQueue.run()
+  db.exec('pragma max_page_count = 1000')
+  vi.advanceTimersByTime(60_000)
+  expect(db.prepare('select count(*) as total from done').get()).toMatchObject({ total: 1 })
+  vi.useRealTimers()
 })

@@ -1,5 +1,5 @@
 import type Database from 'libsql'
-import { addColumn, atomic } from './database'
+import { addColumn, atomic, isStorageFailure } from './database'
 
 interface Job {
   kind: string
@@ -28,6 +28,9 @@ const writeBatchSize = 2000
 
 /** How long jobs may run before waiting requests are answered, in ms. */
 const maxRunTime = 5
+
+/** How long all jobs wait if the database can't be written, in ms. */
+const failurePause = 10_000
 
 /**
  * Persistent job queue: reminders, the next record of a series, work that takes too long for one request. Due jobs
@@ -65,6 +68,12 @@ export class JobQueue {
       this.db.prepare('delete from agenda where kind = ? and subject = ?').run(kind, subject)
     else this.insert([subject], kind, dueAt, priorities.normal)
   }
+
+  /** Whether the subject has a job of this kind that is due but hasn't run. */
+  isDue = (kind: string, subject: string) =>
+    !!this.db
+      .prepare('select 1 from agenda where kind = ? and subject = ? and at <= ?')
+      .get(kind, subject, this.now())
 
   private insert(subjects: string[], kind: string, dueAt: number, priority: number) {
     this.db
@@ -104,14 +113,20 @@ export class JobQueue {
   private runBatch(maxTime = maxRunTime) {
     const endsAt = performance.now() + maxTime
     const kinds = JSON.stringify([...this.handlers.keys()])
-    do {
-      let job: Job | undefined
-      for (const priority of Object.values(priorities))
-        job ??= this.nextJob.get(priority, this.now(), kinds) as Job | undefined
-      this.isRunning = !!job
-      if (!job) return
-      this.runJob(job)
-    } while (performance.now() < endsAt)
+    try {
+      do {
+        let job: Job | undefined
+        for (const priority of Object.values(priorities))
+          job ??= this.nextJob.get(priority, this.now(), kinds) as Job | undefined
+        this.isRunning = !!job
+        if (!job) return
+        this.runJob(job)
+      } while (performance.now() < endsAt)
+    } catch (error) {
+      console.error('agenda', error)
+      this.isRunning = true
+      return void setTimeout(() => this.runBatch(), failurePause)
+    }
     // Requests that have arrived in the meantime are answered first.
     setImmediate(() => this.runBatch())
   }
@@ -127,7 +142,9 @@ export class JobQueue {
         this.handlers.get(kind)!(subject, at)
       })
     } catch (error) {
-      // A job that fails is dropped, so that it can't block the others.
+      // Jobs wait until the disk has space again: without its next job, a repeating task would end for good.
+      if (isStorageFailure(error)) throw error
+      // A job that fails for another reason is dropped, so that it can't block the others.
       console.error('agenda', job, error)
       remove()
     }
