@@ -77,8 +77,9 @@ export class PushService {
     const { conversationType, from, to } = message
     for (const alias of this.pending.keys())
       this.dropWhere(alias, ({ extras }) =>
-        // Older versions of the app don't name the message. Then all notices of its sender in this chat are removed.
-        extras.message
+        // Older versions of the app don't name the message. Then all notices of its sender in this chat are removed,
+        // except those of calls.
+        extras.message || extras.isCall
           ? extras.message === message.message
           : extras.conversationType === conversationType && extras.from === from && extras.to === to,
       )

@@ -161,7 +161,7 @@ export class Calls {
           to: call.groupID,
         }
       : { title: nick, text: callNoticeText, conversationType: TYPES.C2C, to }
-    this.push.send(to, { ...notice, from, isCall: true })
+    this.chat.db.afterCommit(() => this.push.send(to, { ...notice, from, isCall: true }))
   }
 
   /** Joins a call, and stops the ringing on the user's other devices. */
@@ -293,7 +293,8 @@ export class Calls {
       ? count('in') + count('ringing') > 1 && count('in')
       : isCallerThere && count('ringing')
     if (isOngoing) this.chat.db.insert('chat_call', { id: call.id, data: JSON.stringify(call) }, 'replace')
-    else this.endCall(call)
+    // If the server stops here, the call and its card must not both be lost.
+    else this.chat.db.atomic(() => this.endCall(call))
     const data = this.toCall(call)
     for (const { userID: to, state, device } of call.people)
       if (state === 'in')

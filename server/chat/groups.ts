@@ -283,8 +283,14 @@ export class Groups {
   }
 
   changeOwner(user: string, groupID: string, newOwnerID: string) {
+    const thread = groupThread(groupID)
+    // A retry of the former owner, whose latest message is the tip that `handOver` has added.
+    const isRetry =
+      this.threads.group(thread)?.owner === newOwnerID &&
+      this.threads.latestMessageOf(user, thread)?.payload.includes(JSON.stringify({ ownerID: newOwnerID }))
+    if (isRetry) return this.get(user, groupID)
     this.requireOwner(user, groupID)
-    if (!this.threads.view(newOwnerID, groupThread(groupID))?.member) throw notFound('对方不在该群聊中')
+    if (!this.threads.view(newOwnerID, thread)?.member) throw notFound('对方不在该群聊中')
     if (newOwnerID !== user) this.handOver(groupID, user, newOwnerID)
     return this.get(user, groupID)
   }

@@ -108,6 +108,28 @@ it('changes the group if its form is edited and submitted again after a lost res
   })
 })
 
+it('dissolves a group or blocks a friend completely or not at all, even if the server stops in the middle', () => {
+  createGroup()
+  const stop = () => {
+    throw new Error('stopped')
+  }
+  vi.spyOn(services.jobQueue, 'enqueueAll').mockImplementationOnce(stop)
+  expect(() => ask('linxm', 'dissolveGroup', { groupID })).toThrow('stopped')
+  expect(ask('chenyn', 'group', { groupID }).group.memberCount).toBe(3)
+  vi.spyOn(services.chat.friends, 'unfriend').mockImplementationOnce(stop)
+  expect(() => ask('linxm', 'block', { userIDList: [code('chenyn')] })).toThrow('stopped')
+  expect(ask('linxm', 'blacklist')).toEqual([])
+})
+
+it('accepts a retry of the former owner who has given the group away', () => {
+  createGroup()
+  const give = (from: string, to: string) =>
+    ask(from, 'changeGroupOwner', { groupID, newOwnerID: code(to) }).group.ownerID
+  for (let tries = 0; tries < 2; tries++) expect(give('linxm', 'chenyn')).toBe(code('chenyn'))
+  give('chenyn', 'linxm')
+  expect(give('linxm', 'chenyn')).toBe(code('chenyn'))
+})
+
 it('accepts recalls one day longer than phones offer them, and says who has recalled a message', () => {
   let now = Date.now()
   services = openServices({ isInMemory: true, now: () => now })

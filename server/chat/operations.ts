@@ -47,6 +47,7 @@ const signal = z.object({
 const maxDeletedMessages = 100
 
 const conversation = z.object({ conversationID: id })
+const seenConversation = conversation.extend({ upTo: z.number().optional() })
 const users = z.object({ userIDList: ids })
 const group = z.object({ groupID: id })
 const friendGroup = z.object({ name: shortText.min(1), userIDList: ids })
@@ -76,6 +77,9 @@ const noData = z.object({})
 
 export function operationsOf(chat: Chat) {
   const { threads, groups, friends, profiles, signals } = chat
+  /** For several changes: if the server stops in the middle, none is stored, and the phone's retry makes all. */
+  const transaction: typeof operation = (schema, run) =>
+    operation(schema, (data, phone) => chat.db.atomic(() => run(data, phone)))
   return {
     ping: operation(noData, () => null),
     catchUp: operation(
@@ -89,9 +93,11 @@ export function operationsOf(chat: Chat) {
     pin: operation(conversation.extend({ isPinned: z.boolean() }), ({ conversationID, isPinned }, { user }) =>
       threads.pin(user, conversationID, isPinned),
     ),
-    hide: operation(conversation, ({ conversationID }, { user }) => threads.hide(user, conversationID)),
-    markRead: operation(conversation.extend({ upTo: z.number().optional() }), (data, { user }) =>
-      threads.markRead(user, data.conversationID, data.upTo),
+    hide: operation(seenConversation, ({ conversationID, upTo }, { user }) =>
+      threads.hide(user, conversationID, upTo),
+    ),
+    markRead: operation(seenConversation, ({ conversationID, upTo }, { user }) =>
+      threads.markRead(user, conversationID, upTo),
     ),
 
     send: operation(draft, (data, phone) =>
@@ -126,10 +132,10 @@ export function operationsOf(chat: Chat) {
       return userIDList.flatMap(id => profiles.find(id) ?? [])
     }),
     friends: operation(users.partial(), ({ userIDList }, { user }) => friends.list(user, userIDList)),
-    updateFriend: operation(z.object({ userID: id, remark: displayName }), ({ userID, remark }, { user }) =>
+    updateFriend: transaction(z.object({ userID: id, remark: displayName }), ({ userID, remark }, { user }) =>
       friends.setRemark(user, userID, remark),
     ),
-    addFriend: operation(
+    addFriend: transaction(
       z.object({
         to: id,
         wording: shortText.default(''),
@@ -139,7 +145,7 @@ export function operationsOf(chat: Chat) {
       }),
       (application, { user }) => friends.apply(user, application),
     ),
-    deleteFriends: operation(users, ({ userIDList }, { user }) => friends.unfriend(user, userIDList)),
+    deleteFriends: transaction(users, ({ userIDList }, { user }) => friends.unfriend(user, userIDList)),
     checkFriend: operation(users, ({ userIDList }, { user }) => {
       const ownFriends = friends.friendsAmong(user, userIDList)
       return {
@@ -151,7 +157,7 @@ export function operationsOf(chat: Chat) {
     }),
     applications: operation(noData, (_, { user }) => friends.applications(user)),
     markApplicationsRead: operation(noData, (_, { user }) => friends.markApplicationsRead(user)),
-    acceptApplication: operation(
+    acceptApplication: transaction(
       z.object({ userID: id, remark: displayName.default('') }),
       ({ userID, remark }, { user }) => friends.accept(user, userID, remark),
     ),
@@ -176,12 +182,12 @@ export function operationsOf(chat: Chat) {
       friends.removeFromGroup(user, name, userIDList),
     ),
     blacklist: operation(noData, (_, { user }) => friends.blacklist(user)),
-    block: operation(users, ({ userIDList }, { user }) => friends.block(user, userIDList)),
+    block: transaction(users, ({ userIDList }, { user }) => friends.block(user, userIDList)),
     unblock: operation(users, ({ userIDList }, { user }) => friends.unblock(user, userIDList)),
 
     groups: operation(noData, (_, { user }) => ({ groupList: groups.list(user) })),
     group: operation(group, ({ groupID }, { user }) => ({ group: groups.get(user, groupID) })),
-    createGroup: operation(
+    createGroup: transaction(
       z.object({
         groupID: messageID,
         name: shortText,
@@ -197,7 +203,7 @@ export function operationsOf(chat: Chat) {
         group: groups.create(user, { ...fields, memberIDs: memberList.map(member => member.userID) }),
       }),
     ),
-    updateGroup: operation(
+    updateGroup: transaction(
       group.extend({
         name: shortText.optional(),
         avatar: address.optional(),
@@ -218,18 +224,18 @@ export function operationsOf(chat: Chat) {
     addGroupMember: operation(group.extend({ userIDList: ids }), ({ groupID, userIDList }, { user }) =>
       groups.add(user, groupID, userIDList),
     ),
-    removeGroupMembers: operation(group.extend({ userIDList: ids }), ({ groupID, userIDList }, { user }) =>
+    removeGroupMembers: transaction(group.extend({ userIDList: ids }), ({ groupID, userIDList }, { user }) =>
       groups.remove(user, groupID, userIDList),
     ),
     setNameCard: operation(
       group.extend({ nameCard: displayName, userID: id.optional() }),
       ({ groupID, nameCard, userID }, { user }) => groups.setNameCard(user, groupID, nameCard, userID),
     ),
-    changeGroupOwner: operation(group.extend({ newOwnerID: id }), ({ groupID, newOwnerID }, { user }) => ({
+    changeGroupOwner: transaction(group.extend({ newOwnerID: id }), ({ groupID, newOwnerID }, { user }) => ({
       group: groups.changeOwner(user, groupID, newOwnerID),
     })),
-    quitGroup: operation(group, ({ groupID }, { user }) => void groups.quit(user, groupID)),
-    dissolveGroup: operation(group, ({ groupID }, { user }) => groups.dissolve(user, groupID)),
+    quitGroup: transaction(group, ({ groupID }, { user }) => void groups.quit(user, groupID)),
+    dissolveGroup: transaction(group, ({ groupID }, { user }) => groups.dissolve(user, groupID)),
     setRemindType: operation(
       group.extend({ messageRemindType: z.enum([TYPES.REMIND, TYPES.REMIND_SILENT, TYPES.REMIND_BLOCK]) }),
       ({ groupID, messageRemindType }, { user }) => ({

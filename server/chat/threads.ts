@@ -462,9 +462,15 @@ export class Threads {
     this.sendConversation(user, conversationID)
   }
 
-  /** Hides a conversation until its next message. The messages stay. */
-  hide(user: string, conversationID: string) {
+  /**
+   * Hides a conversation until its next message. The messages stay. If others have written since `upTo` (see
+   * `markRead`), such as while the request waited for a connection, only sends the conversation again.
+   */
+  hide(user: string, conversationID: string, upTo = this.db.version) {
     const thread = threadOf(user, conversationID)
+    const isNewer = 'thread = ? and created > ? and sender <> ?'
+    if (this.db.get(`select 1 from chat_message where ${isNewer}`, thread, upTo, user))
+      return this.sendConversation(user, conversationID)
     this.db.atomic(() => {
       this.changeView(user, thread, { shown: 0, pinned: 0, unread: 0 })
       this.db.remove('chat_mention', { user, thread })

@@ -153,6 +153,20 @@ it('continues a call after a restart of the server', async () => {
   expect(next.heartbeat(codeOf('chenyn'), id, { device: 'chenyn', camera: false })).toBeNull()
 })
 
+it('adds the card after a restart if the server stops while the call ends', async () => {
+  const before = callsTo('chenyn').length
+  await lin.call(['chenyn'])
+  vi.spyOn(chat, 'sendCard').mockImplementationOnce(() => {
+    throw new Error('stopped')
+  })
+  expect(() => later(15)).toThrow('stopped')
+  const restarted = new Calls(chat, services.push)
+  restarted.resume()
+  ahead += 60_000
+  restarted.removeAbsent()
+  expect(callsTo('chenyn')).toHaveLength(before + 1)
+})
+
 it('refuses calls to people whom the user may not call', async () => {
   const stranger = phone('zhaozx')
   expect((await stranger.call(['chenyn'], groupID)).msg).toBe('你不在该群聊中')

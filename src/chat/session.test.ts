@@ -263,14 +263,18 @@ it('does not treat errors in a callback as a refusal', async () => {
   expect(onFailure).not.toHaveBeenCalled()
 })
 
-it('loads the session again once when the signature has expired', async () => {
-  await signIn()
-  clients[0].emit(EVENT.SIGNATURE_EXPIRED)
-  clients[0].emit(EVENT.SIGNATURE_EXPIRED)
-  await vi.advanceTimersByTimeAsync(0)
-  expect(requests.map(([path]) => path)).toEqual(['/getInfo'])
-  expect(signedIn.imConfig.userSig).toBe('new')
-})
+it.each([EVENT.SIGNATURE_EXPIRED, EVENT.KICKED_OUT])(
+  'loads the session again once after "%s"',
+  async event => {
+    signedIn.setBase({ user: { userCode: 'CG-1' }, imConfig: { ...account, userSig: event } } as never)
+    await signIn()
+    clients[0].emit(event)
+    clients[0].emit(event)
+    await vi.advanceTimersByTimeAsync(0)
+    expect(requests.map(([path]) => path)).toEqual(['/getInfo'])
+    expect(signedIn.imConfig.userSig).toBe('new')
+  },
+)
 
 it('tries again if the session could not be loaded', async () => {
   signedIn.setBase({ user: { userCode: 'CG-1' }, imConfig: { ...account, userSig: 'older' } } as never)

@@ -30,6 +30,7 @@ export async function startChat(account: ImConfig, userCode = useSignedIn().user
   client.on(EVENT.FRIEND_LIST_UPDATED, updateConversationList)
   client.on(EVENT.FRIEND_APPLICATION_LIST_UPDATED, updateFriendApplication)
   client.on(EVENT.SIGNATURE_EXPIRED, renewSession)
+  client.on(EVENT.KICKED_OUT, renewSession)
   client.on(EVENT.NET_STATE_CHANGE, ({ data }) => handleConnection(data.state === 'connected'))
   refreshAfterNavigation()
   replaceClient(client)

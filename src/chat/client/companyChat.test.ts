@@ -145,6 +145,26 @@ it('creates one group if the request is repeated after a lost response', async (
   expect(await groups()).toBe(before + 2)
 })
 
+it('creates one group even if the app is reloaded after a lost response', async () => {
+  const stored = new Map<string, string>()
+  const getItem = (key: string) => stored.get(key) ?? null
+  vi.stubGlobal('sessionStorage', { getItem, setItem: (key: string, text: string) => stored.set(key, text) })
+  const chen = await phoneOf('chenyn')
+  const before = services.chat.groups.list(chen.userID).length
+  chen.line.loseResponses()
+  await expect(chen.client.createGroup({ name: '周会' })).rejects.toMatchObject({ code: CODE.NO_LINE })
+  vi.resetModules()
+  const { CompanyChat: ReloadedChat } = await import('./companyChat')
+  const reloaded = new ReloadedChat({ address: `http://127.0.0.1:${port}/api/chat` })
+  end.unshift(
+    () => reloaded.destroy(),
+    () => vi.unstubAllGlobals(),
+  )
+  await reloaded.login(signIn('chenyn'))
+  for (const name of ['月会', '周会']) await reloaded.createGroup({ name })
+  expect(services.chat.groups.list(chen.userID)).toHaveLength(before + 2)
+})
+
 it('loads all missed messages, in order and once', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const { data } = await chen.client.createGroup({ name: '周会', memberList: [{ userID: lin.userID }] })
@@ -188,12 +208,26 @@ it('reloads the conversations after the server was restored from a backup', asyn
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   await sendText(chen.client, lin.userID, '在吗')
   await vi.waitFor(() => expect(lin.texts()).toEqual(['在吗']))
-  services.chat.db.version -= 1
+  services.db.exec('update chat_clock set version = version - 1')
   lin.line.cut()
   await vi.waitFor(() => expect(lin.events).toContain(EVENT.SDK_RELOAD))
   await vi.waitFor(async () =>
     expect((await lin.client.getConversationList()).data.conversationList).toHaveLength(1),
   )
+})
+
+it('learns nothing of a message that could not be saved', async () => {
+  const lin = await phoneOf('linxm')
+  const { chat, people } = services
+  const write = (text: string) => chat.write(people.byUserName('linxm').userId, text)
+  write('在吗')
+  const failingWork = () => {
+    write('未保存')
+    throw new Error('The disk is full')
+  }
+  expect(() => chat.db.atomic(failingWork)).toThrow()
+  write('已保存')
+  await vi.waitFor(() => expect(lin.texts()).toEqual(['在吗', '已保存']))
 })
 
 it('learns after reconnecting that its messages were read and changed', async () => {
@@ -265,6 +299,40 @@ it('reports messages that were read offline, but no newer ones', async () => {
   await expect(early).rejects.toMatchObject({ code: CODE.NO_LINE })
 })
 
+it('keeps messages unread if the service can not save that they were read', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  await sendText(chen.client, lin.userID, '一')
+  await vi.waitFor(() => expect(lin.texts()).toEqual(['一']))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const mode of ['on', 'off']) {
+    services.db.exec(`pragma query_only = ${mode}`)
+    await lin.client.markRead(TYPES.C2C + chen.userID).catch(() => {})
+    const [{ unreadCount }] = (await lin.client.getConversationList()).data.conversationList
+    expect(unreadCount).toBe(mode === 'on' ? 1 : 0)
+  }
+})
+
+it('keeps a conversation that is deleted before the phone knows its newest message', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  const conversationID = TYPES.C2C + chen.userID
+  const unreadCounts = async () =>
+    (await lin.client.getConversationList()).data.conversationList.map(({ unreadCount }) => unreadCount)
+  await sendText(chen.client, lin.userID, '一')
+  await vi.waitFor(async () => expect(await unreadCounts()).toEqual([1]))
+  lin.line.goOffline()
+  await sendText(chen.client, lin.userID, '二')
+  const deleted = lin.client.deleteConversation(conversationID)
+  lin.line.goOnline()
+  await deleted
+  expect(await unreadCounts()).toEqual([2])
+  // Simulates a message that the phone has missed because the server was restored from a backup.
+  services.db.exec(`update chat_message set created = created + 1;
+    update chat_thread set last_created = last_created + 1`)
+  await lin.client.deleteConversation(conversationID)
+  await lin.client.deleteConversation(conversationID)
+  expect(await unreadCounts()).toEqual([])
+})
+
 it('rejects messages that are too long, and keeps working', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   for (const length of [100_001, 5_000_000])
@@ -272,7 +340,7 @@ it('rejects messages that are too long, and keeps working', async () => {
       code: CODE.TOO_LONG,
     })
   await sendText(chen.client, lin.userID, '短')
-  expect(lin.texts()).toEqual(['短'])
+  await vi.waitFor(() => expect(lin.texts()).toEqual(['短']))
 })
 
 it('refuses messages from and to deleted accounts', async () => {

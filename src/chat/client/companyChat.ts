@@ -404,7 +404,8 @@ export class CompanyChat implements ChatClient {
   pinConversation = (conversationID: string, isPinned: boolean) =>
     this.perform('pin', { conversationID, isPinned })
 
-  deleteConversation = (conversationID: string) => this.perform('hide', { conversationID })
+  deleteConversation = (conversationID: string) =>
+    this.perform('hide', { conversationID, upTo: this.conversations.get(conversationID)?.order })
 
   /**
    * Marks messages as read, up to the newest one that this phone knows. If offline, the service is told later, but
@@ -414,9 +415,20 @@ export class CompanyChat implements ChatClient {
     this.emit(EVENT.CONVERSATION_READ, conversationID)
     const conversation = this.conversations.get(conversationID)
     if (conversation && !conversation.unreadCount && !conversation.groupAtInfoList.length) return ok(null)
-    this.conversations.markRead(conversationID)
+    const restore = this.conversations.markRead(conversationID)
     this.reportList()
-    await this.request('markRead', { conversationID, upTo: conversation?.order }, { lasting: !!conversation })
+    try {
+      await this.request(
+        'markRead',
+        { conversationID, upTo: conversation?.order },
+        { lasting: !!conversation },
+      )
+    } catch (error) {
+      // Otherwise the next call would do nothing.
+      restore()
+      this.reportList()
+      throw error
+    }
     return ok(null)
   }
 
@@ -629,7 +641,10 @@ export class CompanyChat implements ChatClient {
 
   /** Repeated requests create only one group, also if the user tries again after a lost response. */
   createGroup: ChatClient['createGroup'] = async ({ groupID, ...group }) => {
-    const { key, end } = trackRequest(`${this.me} group`, 'createGroup', JSON.stringify(group))
+    const content = JSON.stringify(group)
+    // Each group is an area of its own, so that a retry is recognized even after another group was created.
+    const { key, begin, end } = trackRequest(`${this.me} ${content}`, 'createGroup', content)
+    begin()
     try {
       const answer = await this.request<{ group: Group }>('createGroup', {
         groupID: groupID || key,

@@ -37,9 +37,15 @@ export class ConversationList {
       this.conversations.set(conversationID, { ...existing, lastMessage: lastMessageOf(message) })
   }
 
+  /** Returns a function that restores the conversation, unless it has changed since. */
   markRead(conversationID: string) {
     const existing = this.conversations.get(conversationID)
-    if (existing) this.conversations.set(conversationID, { ...existing, unreadCount: 0, groupAtInfoList: [] })
+    if (!existing) return () => {}
+    const read = { ...existing, unreadCount: 0, groupAtInfoList: [] }
+    this.conversations.set(conversationID, read)
+    return () => {
+      if (this.conversations.get(conversationID) === read) this.conversations.set(conversationID, existing)
+    }
   }
 
   remove = (conversationID: string) => {

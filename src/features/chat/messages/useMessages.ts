@@ -42,7 +42,8 @@ export function useMessages(conversationID: string): ChatMessages {
   let lastRequestId = 0
 
   async function getPage(before?: string) {
-    const requestId = ++lastRequestId
+    // A request for older messages must not cancel one for the newest.
+    const requestId = before === undefined ? ++lastRequestId : lastRequestId
     const { data } = await askClient(client =>
       client.getMessageList({ conversationID, nextReqMessageID: before }),
     )
@@ -93,11 +94,13 @@ export function useMessages(conversationID: string): ChatMessages {
   async function loadOlder(insertSmoothly: (insert: () => void) => Promise<void>) {
     if (state.value !== 'ready' || olderState.value === 'loading' || olderState.value === 'none') return
     olderState.value = 'loading'
+    const before = nextMessageId
     try {
-      const page = await getPage(nextMessageId)
+      const page = await getPage(before)
       // Parses notices now, not in the frame that draws them.
       page?.messageList.forEach(showsNothing)
-      if (page) await insertSmoothly(() => addPage(page))
+      // The newest page may have replaced the list in the meantime.
+      if (page) await insertSmoothly(() => void (before === nextMessageId && addPage(page)))
       else olderState.value = 'some'
     } catch (error) {
       console.error('chat', conversationID, error)
@@ -145,15 +148,21 @@ export function useMessages(conversationID: string): ChatMessages {
     setRowState({ isDeleted: true }, ({ ID }) => data.includes(ID))
   })
 
+  /** The list before the client was replaced, until `refresh` succeeds. Later messages may come after a gap. */
+  let listBeforeGap: LoadedMessage[] | undefined
   /**
    * Loads messages that arrived while no client was connected. If there is a gap, the newest page replaces the list.
    */
   async function refresh() {
     if (state.value === 'loading') return
+    addReceived()
+    listBeforeGap ??= loaded.value
     const page = await getPage().catch(error => console.error('chat', conversationID, error))
     if (!page) return
     const { messageList } = page
-    if (messageList.some(message => loaded.value.some(({ ID }) => ID === message.ID))) {
+    const hasGap = !messageList.some(message => listBeforeGap!.some(({ ID }) => ID === message.ID))
+    listBeforeGap = undefined
+    if (!hasGap) {
       loaded.value = withChanges(loaded.value, messageList)
       addMessages(messageList)
     } else {

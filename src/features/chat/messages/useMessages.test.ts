@@ -1,0 +1,53 @@
+import { expect, it, vi } from 'vitest'
+import { effectScope, shallowRef } from 'vue'
+import { EVENT, type ChatMessage, type MessagePage } from '@/chat/client/types'
+import { useMessages } from './useMessages'
+
+const handlers = vi.hoisted(() => new Map<string, (event?: object) => unknown>())
+/** Requests for a page of messages, which the test answers. */
+const requests = vi.hoisted((): ((answer: { data: MessagePage }) => void)[] => [])
+vi.mock('@/chat/currentClient', () => ({
+  askClient: () => new Promise(resolve => requests.push(resolve)),
+  onChat: (name: string, handler: (event?: object) => unknown) => handlers.set(name, handler),
+}))
+vi.mock('@/chat/sending', () => ({}))
+vi.mock('@/stores/signedIn', () => ({ useSignedIn: () => ({}) }))
+vi.mock('../files/chatFolder', () => ({}))
+vi.mock('./outgoing', () => ({ useOutgoing: () => shallowRef([]) }))
+vi.mock('./notices', () => ({ showsNothing: () => false, noticeKindOf: () => undefined }))
+
+const createMessage = (sequence: number) =>
+  ({
+    ID: String(sequence),
+    time: sequence,
+    sequence,
+    conversationID: 'C2Ca',
+    type: 'TIMTextElem',
+  }) as ChatMessage
+
+async function respond(index: number, ...sequences: number[]) {
+  const messageList = sequences.map(createMessage)
+  requests[index]({ data: { messageList, nextReqMessageID: String(sequences[0]), reachedStart: false } })
+  await new Promise(resolve => setTimeout(resolve))
+}
+
+it.each([
+  ['before older ones', [1, 2], [6, 7, 9], [3, 4, 5, 6, 7, 9]],
+  ['after older ones', [2, 1], [6, 7, 9], [3, 4, 5, 6, 7, 9]],
+  ['after a gap, before older ones', [1, 2], [8, 9], [8, 9]],
+  ['after a gap, after older ones', [2, 1], [8, 9], [8, 9]],
+])(
+  'loads missed messages while the user scrolls up and sends one: %s',
+  async (_, order, newest, expected) => {
+    requests.length = 0
+    const messages = effectScope().run(() => useMessages('C2Ca'))!
+    await respond(0, 5, 6)
+    void handlers.get(EVENT.SDK_READY)!()
+    const insertions: (() => void)[] = []
+    void messages.loadOlder(async insert => void insertions.push(insert))
+    void handlers.get(EVENT.MESSAGE_SENT)!({ data: [createMessage(9)] })
+    for (const index of order) await respond(index, ...(index === 1 ? newest : [3, 4]))
+    insertions.forEach(insert => insert())
+    expect(messages.loaded.map(({ sequence }) => sequence)).toEqual(expected)
+  },
+)
