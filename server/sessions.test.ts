@@ -38,3 +38,24 @@ it('ends the old session with the first use of the new one, after a switch to an
   expect(await isOpen(lin.token)).toBe(true)
   expect([await isOpen(arrived), await isOpen(lin.token), await isOpen(lost)]).toEqual([true, false, true])
 })
+
+it('keeps users signed in while nothing can be saved', async () => {
+  const { as, wait, services } = await start()
+  const { token } = as('chenyn')
+  wait(day)
+  services.db.exec('pragma query_only = on')
+  expect(services.sessions.userIdOf(token)).toBeDefined()
+})
+
+it('ends old sessions of guests when there are too many, but no others', async () => {
+  const { as, isOpen, services } = await start()
+  const { sessions, people, db } = services
+  const { userId } = people.byUserName('lusq')
+  const [colleague, guest] = [as('chenyn').token, sessions.startForGuest(userId)]
+  // As if 100,000 others had signed in since.
+  db.exec(
+    `insert into sessions (rowid, hash, user, expires) values (100010, 'x', 'x', ${services.now() + day})`,
+  )
+  const newest = sessions.startForGuest(userId)
+  expect([await isOpen(colleague), await isOpen(guest), await isOpen(newest)]).toEqual([true, false, true])
+})

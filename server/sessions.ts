@@ -1,10 +1,12 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { Base } from './base'
-import { addColumn } from './storage/database'
+import { addColumn, isStorageFailure } from './storage/database'
 
 const hour = 3600_000
 /** Session expiry: 30 days after the last use, in ms. */
 const lifetime = 30 * 24 * hour
+/** Older sessions of guests end. Otherwise, strangers could fill the disk with new ones. */
+const maxGuestSessions = 100_000
 const hash = (token: string) => createHash('sha256').update(token).digest('hex')
 
 interface Row {
@@ -50,11 +52,19 @@ export class Sessions {
   startForGuest(userId: string) {
     const token = this.start(userId)
     this.run('update sessions set guest = 1 where hash = ?', hash(token))
+    this.run(
+      'delete from sessions where guest and rowid <= (select max(rowid) from sessions) - ?',
+      maxGuestSessions,
+    )
     return token
   }
 
   /** Guests share an account, and can only make minor changes. */
   isGuest = (id: string) => !!this.base.db.prepare('select 1 from sessions where hash = ? and guest').get(id)
+
+  /** Whether guests use the account. Then everybody can find its password in the app. */
+  hasGuests = (userId: string) =>
+    !!this.base.db.prepare('select 1 from sessions where user = ? and guest').get(userId)
 
   idOf = hash
 
@@ -70,11 +80,16 @@ export class Sessions {
       )
       .get(id, now) as Row | undefined
     if (!row) return
-    if (row.expires < now + lifetime - hour)
-      this.run('update sessions set expires = ? where hash = ?', now + lifetime, id)
-    if (row.former) {
-      this.run('delete from session_changes where hash = ?', id)
-      this.end(row.former)
+    try {
+      if (row.expires < now + lifetime - hour)
+        this.run('update sessions set expires = ? where hash = ?', now + lifetime, id)
+      if (row.former) {
+        this.run('delete from session_changes where hash = ?', id)
+        this.end(row.former)
+      }
+    } catch (error) {
+      // With a full disk, users can still read.
+      if (!isStorageFailure(error)) throw error
     }
     return row.user
   }

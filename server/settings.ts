@@ -41,6 +41,8 @@ export const settings = {
   turn: env.TURN?.split(' ') ?? [],
   /** Secret shared with the TURN servers, which signs their passwords. */
   turnSecret: env.TURN_SECRET ?? '',
+  /** User name of the account that guests share. */
+  guestName: env.GUEST_NAME,
   /** For tests: the value of all captchas and SMS codes. */
   fixedCode: env.FIXED_CODE,
   /** The company's key for the Amap web service, which names streets and places. */

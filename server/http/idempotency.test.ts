@@ -115,3 +115,17 @@ it('stores no session token', async () => {
   expect(((await response.json()) as { code: number }).code).toBe(1000)
   expect(services.db.prepare('select * from answers').all()).toEqual([])
 })
+
+it('stores no responses for strangers and guests, who could fill the disk with them', async () => {
+  const { as, app, services } = await openCompany()
+  const { data } = await as('lusq').post('/university/queryList')
+  const guest = services.sessions.startForGuest(services.people.byUserName('lusq').userId)
+  for (const [method, path, Authorization] of [
+    ['DELETE', `session/${'x'.repeat(1000)}`, ''],
+    ['GET', `university/getInfoById/${data.list[0].universityId}/5`, guest],
+  ]) {
+    const headers = { Authorization, [idempotencyHeader]: 'a' }
+    expect((await app.request(`/api/${path}`, { method, headers })).status).toBe(200)
+  }
+  expect(services.db.prepare('select request from answers').all()).toEqual([])
+})

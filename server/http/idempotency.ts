@@ -1,6 +1,6 @@
 import type { Context, MiddlewareHandler } from 'hono'
 import type { Base } from '../base'
-import { addColumn } from '../storage/database'
+import { addColumn, afterCommit } from '../storage/database'
 import { Refused } from './refused'
 import type { Sessions } from '../sessions'
 
@@ -70,7 +70,8 @@ export class StoredResponses {
     const now = this.base.now()
     for (const [otherKey, { expiresAt }] of this.secretResponses)
       if (expiresAt <= now) this.secretResponses.delete(otherKey)
-    this.secretResponses.set(key, { answer, text, sent, expiresAt: now + secretResponseLifetime })
+    const response = { answer, text, sent, expiresAt: now + secretResponseLifetime }
+    afterCommit(this.base.db, () => this.secretResponses.set(key, response))
   }
 
   keep({ key, contentHash, sentAt }: IdempotentRequest, answer: string) {
@@ -103,8 +104,10 @@ export function replayResponses({
 
   return async (c, next) => {
     const [idempotencyKey, contentHash = '', sentAt] = (c.req.header(idempotencyHeader) ?? '').split(';')
-    if (!idempotencyKey) return next()
-    const userId = sessions.userIdOf(c.req.header('Authorization') ?? '') ?? ''
+    const token = c.req.header('Authorization') ?? ''
+    // Guests only read: storing their responses would let them fill the disk with copies of long articles.
+    if (!idempotencyKey || sessions.isGuest(sessions.idOf(token))) return next()
+    const userId = sessions.userIdOf(token) ?? ''
     const key = [userId, c.req.method, c.req.path, idempotencyKey.slice(0, 64)].join(' ')
     const request = { key, contentHash: contentHash.slice(0, 64), sentAt: Number(sentAt) || 0 }
     // Phones retry an upload when the connection breaks. The retry can't wait for the first upload, which may never

@@ -6,6 +6,7 @@ import { body, change, ok, Refused, refuseResubmit } from '../http/responses'
 import { dictionaries } from '../dictionaries/dictionaries'
 import { Records } from '../storage/records'
 import type { RouteEnv, Services } from '../services'
+import { clientAddress } from '../settings'
 import { changePassword, hashPassword } from '../sign-in/passwords'
 import { SmsCodes } from '../sign-in/smsCodes'
 
@@ -33,7 +34,7 @@ const requestForm = z.object({
 const codeLetters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 
 export function openRoutes(services: Services) {
-  const { db, people } = services
+  const { db, people, rateLimiter, settings } = services
   const sms = new SmsCodes(services)
   const requests = new Records<z.output<typeof requestForm>>(db, 'registrationRequest')
   /** Companies that everybody has left don't count, so their names can be registered again. */
@@ -100,6 +101,7 @@ export function openRoutes(services: Services) {
     })
     .post('/system/company/request', async c => {
       const request = await body(c, requestForm)
+      rateLimiter.count('companies', clientAddress(c, settings))
       return change(c, () => requests.insert(request, { companyId: '' }).id, {
         onResubmit: id => void requests.change(id, request),
       })

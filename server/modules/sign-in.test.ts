@@ -102,6 +102,12 @@ it('limits guesses, whether or not the account exists', async () => {
   for (let tries = 0; tries < 5; tries++) expect((await guess('000000')).msg).toBe('验证码错误或已失效')
   expect((await guess('KERN')).msg).toBe('操作过于频繁，请5分钟后再试')
 
+  const company = { name: '远山设计', user: '夏远山', phonenumber: '13900000009', remark: '' }
+  const request = () => stranger.post('/system/company/request', company)
+  for (let count = 0; count < 300; count++) expect((await request()).code).toBe(1000)
+  expect((await request()).msg).toMatch('操作过于频繁')
+  wait(10 * 60_000)
+
   const ask = () => stranger.get('/getSmsCode?phoneNumber=13800000003')
   expect([(await ask()).code, (await ask()).msg]).toEqual([1000, '操作过于频繁，请60秒后再试'])
   expect((await stranger.get('/selectMoreCompany/chenyn')).data).toEqual([])
@@ -164,7 +170,7 @@ it('does not let colleagues or other guests wait while somebody guesses', async 
 })
 
 it('lets guests read, but not change anything for others who share their account', async () => {
-  const { as, stranger, withToken, whoIs } = await start()
+  const { as, stranger, signIn, withToken, whoIs } = await start()
   const guest = withToken(
     (await stranger.post('/loginDebug', { username: 'lusq', password: settings.password })).data,
   )
@@ -173,12 +179,20 @@ it('lets guests read, but not change anything for others who share their account
     await guest.del('/sys/monitor/v1/online/logoutAndDel'),
     await guest.post('/marked/key/v1/add', { content: 'x', source: 4 }),
     await guest.upload('/storage/v1/uploadAvatar', file),
+    // Everybody can find the guests' password in the app, and use it on the page for signing in.
+    await withToken((await signIn('lusq')).data).del('/sys/monitor/v1/online/logoutAndDel'),
   ])
     expect(answer).toMatchObject({ code: 1001, msg: '请登录后操作' })
   expect(await whoIs(guest.token)).toBe('lusq')
   const { data } = await guest.post('/university/queryList')
   expect((await guest.get(`/university/getInfoById/${data.list[0].universityId}/5`)).code).toBe(1000)
   expect((await as('lusq').post('/marked/key/v1/add', { content: 'x', source: 4 })).code).toBe(1000)
+})
+
+it('lets nobody change anything with the guests’ password before the first guest arrives', async () => {
+  const { signIn, withToken } = await start({ guestName: 'lusq' })
+  const outsider = withToken((await signIn('lusq')).data)
+  expect(await outsider.del('/sys/monitor/v1/online/logoutAndDel')).toMatchObject({ msg: '请登录后操作' })
 })
 
 it('switches only between companies of the same person', async () => {

@@ -117,7 +117,9 @@ export function openRoutes(services: Services) {
         inChosenCompany(people.accountsNamed(username)),
         password,
       )
-      return startSession(c, () => sessions.start(account.id))
+      const { id, visitor, userName } = account
+      const isOfGuests = sessions.hasGuests(id) || (visitor && userName === settings.guestName)
+      return startSession(c, () => (isOfGuests ? sessions.startForGuest(id) : sessions.start(id)))
     })
     .post('/loginDebug', async c => {
       // For readers of shared pages. The app contains this password, so it must not open a colleague's account.
@@ -178,7 +180,11 @@ export function openRoutes(services: Services) {
       if (!userId || people.user(userId)!.hasLeft) throw new Refused('登录已失效，请重新登录')
       return startSession(c, () => sessions.start(userId))
     })
-    .delete('/session/:id', c => change(c, () => sessions.end(c.req.param('id'))))
+    .delete('/session/:id', c => {
+      // Without `change`, which stores the path: strangers could fill the disk with long ones.
+      sessions.end(c.req.param('id'))
+      return ok(c)
+    })
 }
 
 export function routes({ people, sessions, chat, settings }: Services) {
