@@ -131,9 +131,10 @@ export class Search {
     <T extends object>(kind: SearchedKind, config: SearchConfig<T>): Source =>
     async (words, user, request) => {
       const { records, readable, dayField, state, show } = config
-      // "赵子轩周五在吗？" names no kind of record. Then only records that are due on that day help.
-      const firstDayField =
-        request?.question.kinds.size && !request.question.isDue ? config.firstDayField : undefined
+      // "赵子轩周五在吗？" names no kind of record. Then leaves and visits on that day help, but only work that is due.
+      const includesUnderway =
+        ['审批', '拜访'].includes(kind) || (request?.question.kinds.size && !request.question.isDue)
+      const firstDayField = includesUnderway ? config.firstDayField : undefined
       const ids = new Set<string>()
       for (const filter of [readable(user)].flat()) {
         if (request)

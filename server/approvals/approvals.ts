@@ -66,9 +66,13 @@ export class Approvals {
     services.jobQueue.on(jobKinds.waiting, id => this.scheduleMissingReminder(id))
     services.people.onLeave(userId => this.handOverAll(userId))
     // Requests for certain days, such as leave, are found by these days, others by the day of their creation.
-    for (const { where, day: dayField } of [
-      { where: { firstDay: { from: '0000' } }, day: 'firstDay' as const },
-      { where: { firstDay: null }, day: undefined },
+    for (const { where, ...days } of [
+      {
+        where: { firstDay: { from: '0000' } },
+        firstDayField: 'firstDay' as const,
+        dayField: 'lastDay' as const,
+      },
+      { where: { firstDay: null } },
     ])
       services.search.add('审批', {
         records: this.records,
@@ -76,7 +80,7 @@ export class Approvals {
           { ownerId: userId, where },
           { people: { person: userId }, where },
         ],
-        dayField,
+        ...days,
         state: { field: 'status', nameOf: status => statusChips[status].label },
         show: this.describe,
       })

@@ -56,7 +56,10 @@ export class Reminders {
   ) {
     services.jobQueue.on(shiftJob, (shiftId, at) => this.run(shiftId as ShiftId, at))
     services.jobQueue.on(personJob, (subject, at) => services.now() - at < maxDelay && this.remind(subject))
-    for (const shiftId of Object.keys(shifts)) this.schedule(shiftId as ShiftId, services.now())
+    // Keeps jobs that became due while the server restarted. Others may be wrong: the clock or the shifts may have
+    // changed.
+    for (const shiftId of Object.keys(shifts))
+      if (!services.jobQueue.isDue(shiftJob, shiftId)) this.schedule(shiftId as ShiftId, services.now())
   }
 
   private remindersNear = (shiftId: ShiftId, time: number) =>

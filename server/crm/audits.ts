@@ -125,7 +125,7 @@ export class Audits<T extends Audited> {
     private readonly services: AuditServices,
     private readonly kind: AuditKind,
     private readonly records: Records<T>,
-    /** Data for notices. The record's creator and `responsibleId` are told the audit's outcome. */
+    /** Data for notices. The record's creator, `responsibleId` and `keeper` are told the audit's outcome. */
     private readonly describe: (record: Stored<T>) => {
       name: string
       customerId?: string
@@ -225,7 +225,8 @@ export class Audits<T extends Audited> {
     const { name, responsibleId } = this.describe(record)
     const reason = record.audit.entries.find(({ decision }) => decision === 'rejected')?.remark ?? ''
     const outcome = record.auditStatus === 3 ? '已审核通过' : `已被驳回${reason && `，原因：${reason}`}`
-    for (const person of new Set([record.createId, responsibleId || record.createId]))
+    const { createId, keeper } = record
+    for (const person of new Set([createId, responsibleId || createId, keeper ?? createId]))
       this.services.chat.write(person, `您的${labels[this.kind]}“${name}”${outcome}`)
   }
 

@@ -185,11 +185,12 @@ export class Contracts {
     this.audits.decide(me, this.find(me, id), decision)
   }
 
-  private notifyOutcome = ({ id, title, createId, salesman, audit, auditStatus }: Stored<Contract>) => {
+  private notifyOutcome = (contract: Stored<Contract>) => {
+    const { id, title, createId, salesman, keeper, audit, auditStatus } = contract
     const isPassed = auditStatus === 3
     const rejectMsg = audit.entries.find(({ decision }) => decision === 'rejected')?.remark
     const data = { title, status: isPassed ? 2 : 3, rejectMsg, contractId: id }
-    for (const to of new Set([createId, salesman]))
+    for (const to of new Set([createId, salesman, keeper ?? createId]))
       this.services.chat.notify({ to, description: 'contractAudit', data })
   }
 

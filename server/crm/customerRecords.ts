@@ -17,7 +17,7 @@ export function registerCustomerRecords<T extends { customerId: string }>(
   {
     change,
     ...searchConfig
-  }: Pick<SearchConfig<T>, 'dayField' | 'state' | 'show'> & {
+  }: Pick<SearchConfig<T>, 'dayField' | 'firstDayField' | 'state' | 'show'> & {
     change?: (record: Stored<T>, user: SessionUser) => boolean
   } = {},
 ) {

@@ -103,10 +103,9 @@ export class Orders {
     customers.addCount('orderNumber', this.records)
     inheritOpenRecords(services, '订单', this.records, { orderStatus: [1, 2] }, ({ createId }) => createId)
     contracts.addUsageCheck(contractId => this.records.count({ where: { contractId } }) > 0)
-    this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId, keeper }) => ({
+    this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId }) => ({
       name: orderName,
       customerId,
-      responsibleId: keeper,
     }))
 
     this.drafts = new Records<Draft>(db, 'order draft', {

@@ -45,7 +45,7 @@ class Visits {
     this.customers = customersOf(services)
     this.contacts = contactsOf(services)
     this.records = new Records<Visit>(db, 'visit', {
-      fields: ['purpose', 'customerId', 'startTime', 'workflowId'],
+      fields: ['purpose', 'customerId', 'startTime', 'endTime', 'workflowId'],
       orders: [['customerId', {}]],
       // `state` is the id of the invited colleague's approval, by which `checkApproval` finds the visit.
       people: ({ peers }) =>
@@ -82,7 +82,8 @@ class Visits {
     })
     registerCustomerRecords(services, '拜访', this.records, {
       change: ({ createId }, { userId }) => createId === userId,
-      dayField: 'startTime',
+      dayField: 'endTime',
+      firstDayField: 'startTime',
       show: ({ startTime, endTime, createId, peers }) => ({
         facts: {
           时间: periodText(startTime, endTime),
@@ -167,7 +168,9 @@ class Visits {
       ? this.records.get(visitingRecordId)
       : (this.records.get(resubmittedId) ??
         this.records.find({ ownerId: me.userId, where: { workflowId: form.workflowId } }))
-    if (resubmittedId && previous?.peers.some(({ confirmStatus }) => confirmStatus)) throw savedAlready()
+    const hasAnswers = previous?.peers.some(({ confirmStatus }) => confirmStatus)
+    // Without its approval, which the form may have replaced, the visit is cancelled until it is saved again.
+    if (resubmittedId && hasAnswers && this.isApprovalActive(previous?.workflowId)) throw savedAlready()
     if (visitingRecordId && previous?.createId !== me.userId) throw new Refused('只有发起人可以修改拜访')
     this.customers.find(me, form.customerId)
     this.contacts.check(form.customerId, form.customerContactId)
@@ -250,7 +253,7 @@ class Visits {
     const { people, chat, now } = this.services
     // Approvals may also be rejected after the visit: then nobody needs a message.
     if (endTime < formatDate(now())) return
-    const visit = `${people.nameOf(createId)}${startTime.slice(0, 16)}对${this.customers.nameOf(customerId)}的拜访`
+    const visit = `${people.nameOf(createId)} ${startTime.slice(0, 16)} 对${this.customers.nameOf(customerId)}的拜访`
     const tripLabel = addressType === 1 ? '外出申请' : '出差申请'
     for (const { peerPeopleId, confirmStatus, workflowId } of peers) {
       if (confirmStatus !== 1 || peerPeopleId === createId) continue

@@ -316,8 +316,8 @@ export class Publishing {
 
   /** Changes to one article of a batch. "up" publishes it again, "down" withdraws it. */
   private readonly batchSteps = {
-    up: (id: string) => void this.records.change(id, { status: 2 }),
-    down: (id: string) => void this.records.change(id, { status: 3 }),
+    up: (id: string) => this.changeStatus(id, 3, 2),
+    down: (id: string) => this.changeStatus(id, 2, 3),
     share: (id: string) => {
       const article = this.records.get(id)
       if (article) this.records.change(article, { scope: 1, places: article.companyId })
@@ -326,6 +326,12 @@ export class Publishing {
       this.records.remove(id)
       this.articles.removeRelated(id)
     },
+  }
+
+  /** Leaves out articles that the author has edited before the job runs: these have to be audited again. */
+  private changeStatus(id: string, from: 2 | 3, status: 2 | 3) {
+    const article = this.records.get(id)
+    if (article?.status === from) this.records.change(article, { status })
   }
 
   /** Changing a hundred long articles takes half a second, so jobs change large batches between other requests. */

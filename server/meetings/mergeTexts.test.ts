@@ -12,6 +12,8 @@ it.each([
   },
   { name: 'more was added', start: 'a', written: 'A', now: 'a\nb', result: 'A\nb' },
   { name: 'the first text came meanwhile', start: '', written: 'A', now: 'b', result: 'A\nb' },
+  { name: 'another has removed the end', start: 'a\nb', written: 'a\nb\nc', now: 'a', result: 'a\nc' },
+  { name: 'the own save of a shorter line', start: 'ab', written: 'ac', now: 'a', result: 'ac' },
   { name: 'both have changed it', start: 'a', written: 'A', now: 'x', result: 'A\nx' },
   { name: 'one corrects a line, the other adds one', start: 'a', written: 'a\nb', now: 'A', result: 'A\nb' },
   {

@@ -56,8 +56,11 @@ function changesOf(before: string[], current: string[]) {
  * have changed since then stays. If both have changed the same lines, both versions are kept.
  */
 export function mergeTexts(current: string, written: string, start = current, separator = '') {
-  if (current === start || written.startsWith(current)) return written
+  if (current === start) return written
   const before = linesOf(start, separator)
+  const isOnlyShorter = () => linesOf(current, separator).every((line, index) => line === before[index])
+  // The user may have saved the beginning before. If it is that of `start`, somebody else has removed the last lines.
+  if (written.startsWith(current) && !isOnlyShorter()) return written
   const changes = [written, current]
     .flatMap(text => changesOf(before, linesOf(text, separator)))
     .sort((a, b) => a.from - b.from || a.to - b.to)

@@ -195,3 +195,21 @@ it('refuses to delete a contract that other records use', async () => {
   isUsed = false
   expect((await lin.get(`/contract/delContractById/${contractId}`)).code).toBe(1000)
 })
+
+it('tells the successor of a leaver how the audits of a contract and a quotation have ended', async () => {
+  const [sun, lin] = ['sunrx', 'linxm']
+  const table = auditorRecords(services)
+  const { companyId } = services.people.byUserName(lin)
+  table.insert({ kind: 'quotation', auditors: ['市场经理'], copies: [] }, { companyId })
+  const own = { salesman: idOf(sun), bidder: idOf(sun) }
+  const add = async (path: string, form: object) => (await as(sun).put(path, { ...form, ...own })).data
+  const contractId = await add('/contract/addOrUpdate', contract)
+  const quotationId = await add('/quotation/quotationAddOrUpdBo', { ...quotation, details: [] })
+  services.people.leave(idOf(sun))
+  await services.jobQueue.settle()
+  const rejection = { approvalNodes: '1', status: 4, remark: '价格过低' }
+  await huang.put('/contract/contractStatusChange', { contractId, ...rejection })
+  await huang.put('/quotation/quotationStatusChange', { quotationId, ...rejection })
+  expect(noticesTo(services, lin)).toContainEqual(expect.objectContaining({ contractId, status: 3 }))
+  expect(textsTo(services, lin).at(-1)).toBe('您的报价“影像设备报价”已被驳回，原因：价格过低')
+})

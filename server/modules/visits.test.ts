@@ -130,11 +130,14 @@ it('plans a visit with its approval, which colleagues can read but not change', 
   const { data: visitingRecordId } = await save(liu, { purpose: '看校区' })
   // The response was lost, and the user has edited the purpose.
   expect((await save(liu)).data).toBe(visitingRecordId)
-  // An edited visit may also have a new approval.
+  // An edited visit may also have a new approval, even if a colleague has already agreed to come along.
   const { put } = liu.lossyForm()
   const [earlier, later] = [await ask(liu), await ask(liu)]
-  const first = { ...visit, purpose: '弱网', peerPeopleIds: '' }
+  const first = { ...visit, purpose: '弱网', peerPeopleIds: idOf('sunrx') }
   const { data: lost } = await put('/visitingRecord/addOrUpd', { ...first, workflowId: earlier })
+  const agreement = { visitingRecordId: lost, peerPeopleId: idOf('sunrx'), confirmStatus: 1 }
+  await sun.post('/visitingRecord/peersConfirm', { ...agreement, workflowId: await ask(sun) })
+  await liu.get(`/workflow/v1/withdrawWorkflow/${earlier}`)
   expect((await put('/visitingRecord/addOrUpd', { ...first, workflowId: later })).data).toBe(lost)
   expect(visitsOf(services).records.get(lost)?.workflowId).toBe(later)
   visitsOf(services).records.remove(lost)

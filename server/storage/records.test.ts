@@ -108,6 +108,17 @@ it('keeps lists and totals up to date', () => {
   expect(visits.find({ people: { person: 'joe' } })).toBeUndefined()
 })
 
+it('counts again after a change of other records on which the filter depends', () => {
+  const db = new Database(':memory:')
+  const visits = visitsIn(db)
+  const tours = new Records<{ place: string }>(db, 'tour', { fields: ['place'] })
+  visits.insert({ place: 'Port', kilometres: 1, visitors: [] }, { companyId: 'A' })
+  const count = () => visits.count({ where: { place: { among: [tours.valuesOf('place', {})] } } })
+  expect(count()).toBe(0)
+  tours.insert({ place: 'Port' }, { companyId: 'A' })
+  expect(count()).toBe(1)
+})
+
 it('lists and finds records of an older database by new fields, people and texts', async () => {
   const db = new Database(':memory:')
   db.exec(`create table records (id text primary key, kind text not null, company text not null, owner text not null,

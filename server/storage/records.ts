@@ -491,7 +491,8 @@ export class Records<T extends object> {
   /** Returns a query for the values of a field, for `among` in a filter. */
   valuesOf(field: Field<T>, filter: Filter<T>): Sql {
     const { from, values } = this.query(filter, true)
-    return [`select ${this.column(field)} ${from}`, ...values]
+    // With the number of changes, other kinds of records don't use totals that they cached before a change here.
+    return [`select ${this.column(field)} ${from} and ? is not null`, ...values, this.changes]
   }
 
   sum(field: Field<T>, filter: Filter<T> = {}): number {

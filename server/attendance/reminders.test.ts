@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest'
+import { openServices } from '../services'
+import { noticesTo } from '../testing'
+import { attendanceOf } from './attendance'
+import { Reminders } from './reminders'
+
+it('sends a reminder that became due while the server restarted, but only once', async () => {
+  // The server's clock was wrong at first.
+  let now = new Date('2026-04-01T08:49').getTime()
+  const services = openServices({ isInMemory: true, now: () => now })
+  const { userId, companyId } = services.people.byUserName('chenyn')
+  const plan = { shiftId: 'day', hireDate: '2025-01-01' } as const
+  attendanceOf(services).plans.insert(plan, { companyId, ownerId: userId })
+  const start = () => new Reminders(services, attendanceOf(services))
+  start()
+  now = new Date('2025-04-01T08:49').getTime()
+  start()
+  now += 2 * 60_000
+  for (let starts = 0; starts < 2; starts++) {
+    start()
+    await services.jobQueue.settle()
+    expect(noticesTo(services, 'chenyn')).toMatchObject([{ adReminderType: 7, attendanceTime: '09:00' }])
+  }
+})
