@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { goBack, sendText, startApp, waitForTitle, top } from './app'
+import { drag, goBack, sendText, startApp, waitForTitle, top } from './app'
 import { openFlakyProxy } from './flakyProxy'
 
 const app = await startApp()
@@ -110,12 +110,27 @@ it('keeps the position while the user reads old messages, and otherwise shows th
   await top(zhao).getByText('1 条新消息').click()
   await inSight('有空吗')
 
+  // If the chat scrolled under a finger, the tap would hit another message.
+  const touchedPlace = await restingPosition('有空吗')
+  const finger = await drag(zhao, 3, 300)
+  write('还在吗')
+  await message(zhao, '还在吗').waitFor()
+  await zhao.waitForTimeout(300)
+  expect(await placeOf('有空吗')).toBe(touchedPlace)
+  await finger.lift()
+  await inSight('还在吗')
+  // A short scroll isn't undone afterwards.
+  const endPlace = await restingPosition('还在吗')
+  await (await drag(zhao, 3, 300, 320, 335)).lift()
+  await zhao.waitForTimeout(300)
+  expect(await restingPosition('还在吗')).toBeGreaterThan(endPlace)
+
   for (const [height, text] of [
     [480, '键盘打开了'],
     [812, '键盘又关上了'],
   ] as const) {
     await zhao.setViewportSize({ width: 375, height })
-    await inSight('有空吗')
+    await inSight('还在吗')
     write(text)
     await inSight(text)
   }

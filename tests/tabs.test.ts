@@ -1,12 +1,21 @@
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '@/chat/client/types'
-import { openTab, startApp, top } from './app'
+import { drag, openTab, startApp, top } from './app'
 import { addStaff, newStaffCount } from './largeCompany'
 
 const app = await startApp()
 afterAll(app.close)
 
 const userOf = (userName: string) => app.services.people.byUserName(userName)
+const write = (from: string, to: string, text: string) =>
+  app.services.chat.threads.append({
+    ID: text,
+    from: userOf(from).userCode,
+    to: userOf(to).userCode,
+    conversationType: TYPES.C2C,
+    type: TYPES.TEXT,
+    payload: { text },
+  })
 
 it('moves a conversation up and counts its unread messages until they are read', async () => {
   const phone = await app.phoneOf('linxm')
@@ -19,16 +28,7 @@ it('moves a conversation up and counts its unread messages until they are read',
   const before = await unreadCount()
   expect(await badge.count()).toBe(0)
 
-  const [from, to] = [userOf('huangyt').userCode, userOf('linxm').userCode]
-  for (const text of ['演示改到周四', '地点不变'])
-    app.services.chat.threads.append({
-      ID: text,
-      from,
-      to,
-      conversationType: TYPES.C2C,
-      type: TYPES.TEXT,
-      payload: { text },
-    })
+  for (const text of ['演示改到周四', '地点不变']) write('huangyt', 'linxm', text)
   await row.getByText('地点不变').waitFor()
   expect(await badge.innerText()).toBe('2')
   expect(await top(phone).locator('li').first().innerText()).toContain('黄雅婷')
@@ -40,6 +40,35 @@ it('moves a conversation up and counts its unread messages until they are read',
   await badge.waitFor({ state: 'detached' })
   expect(await unreadCount()).toBe(before)
   expect(app.errors).toEqual([])
+})
+
+it('moves no conversation under a finger, so that the tap opens the right one', async () => {
+  const phone = await app.phoneOf('zhaozx')
+  const first = top(phone).locator('li').first()
+  write('mawj', 'zhaozx', '请补一下考勤')
+  await first.getByText('请补一下考勤').waitFor()
+  const total = top(phone).getByRole('tab', { name: '消息' })
+  const before = await total.innerText()
+
+  // The finger moves a little: otherwise a chat or a menu could open.
+  const finger = await drag(phone, 187, 440, 400)
+  write('hejs', 'zhaozx', '会议室订好了')
+  await expect.poll(() => total.innerText()).not.toBe(before)
+  expect(await first.innerText()).toContain('请补一下考勤')
+  await finger.lift()
+  await first.getByText('会议室订好了').waitFor()
+
+  // Further down, the rows stay in place when another conversation moves to the top.
+  await phone.setViewportSize({ width: 375, height: 400 })
+  await (await drag(phone, 187, 330, 300, 200, 90)).lift()
+  const lastRow = top(phone).locator('li').last()
+  const placeOfLast = async () => (await lastRow.boundingBox())!.y
+  await expect.poll(placeOfLast).toBeLessThan(400)
+  const place = await placeOfLast()
+  const former = await total.innerText()
+  write('sunrx', 'zhaozx', '接口文档更新了')
+  await expect.poll(() => total.innerText()).not.toBe(former)
+  expect(await placeOfLast()).toBe(place)
 })
 
 it('pins and removes a conversation after a long press', async () => {

@@ -148,6 +148,13 @@ it('replaces the keyboard with emojis and back, without moving the chat', async 
   await keyboard(300)
   await expect.poll(distanceToEnd).toBe(distance)
   await finger.lift()
+  // Right after a drag, Chromium ignores taps.
+  await phone.waitForTimeout(300)
+  await button('表情').tap()
+  await keyboard(0)
+  await button('键盘').tap()
+  await keyboard(300)
+  await expect.poll(distanceToEnd).toBe(distance)
 
   // If the user scrolls before the keyboard closes, the text stays in place, and more text appears below.
   await drag(phone, 100, 200, 240, 300, 400)

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, provide, reactive, ref, shallowRef, watch } from 'vue'
 import { companyConversation } from '@/api/records/chat'
+import { toPhoneClock } from '@/app/formatting/dates'
 import { persistProps, onBack, onHide, onShow, usePage } from '@/app/navigation/pageStack'
 import { useToday } from '@/app/useToday'
 import {
@@ -136,7 +137,7 @@ export function provideChatContext({
     selecting: false,
     tabCounts: {},
     newWorkOrder: undefined,
-    today: useToday(),
+    today: useToday(toPhoneClock),
     messages,
     options,
     hasControlsFor,
