@@ -14,3 +14,11 @@ it('asks about changes that were made after a first attempt to leave without cha
   expect(await confirmLeave()).toBe(false)
   expect(ask).toHaveBeenCalledOnce()
 })
+
+it('asks again about changes that were made after the user agreed to leave, but stayed', async () => {
+  vi.mocked(ask).mockReset().mockResolvedValue(true)
+  let text = 'a'
+  const confirmLeave = effectScope().run(() => useConfirmLeave(() => ({ text })))!
+  for (text of ['a', 'a', 'ab']) expect(await confirmLeave()).toBe(true)
+  expect(ask).toHaveBeenCalledTimes(2)
+})

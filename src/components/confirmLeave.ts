@@ -10,17 +10,20 @@ export const askToLeave = (isSaving = false) =>
 
 /**
  * Asks before the user goes back and loses changes. Returns a function that asks the same for other ways to leave the
- * page.
+ * page. `changes` returns something falsy if there are none.
  */
-export function useConfirmLeave(hasChanges: () => boolean, isSaving = () => false) {
-  let hasConfirmed = false
+export function useConfirmLeave(changes: () => unknown, isSaving = () => false) {
+  /** The changes that the user has agreed to lose, as JSON. The page may stay open and get more. */
+  let discarded: string | undefined
+  const canLeave = () => !changes() || JSON.stringify(changes()) === discarded
   async function confirmLeave() {
-    if (hasConfirmed || !hasChanges()) return true
-    hasConfirmed = await askToLeave(isSaving())
+    if (canLeave()) return true
+    const hasConfirmed = await askToLeave(isSaving())
+    if (hasConfirmed) discarded = JSON.stringify(changes())
     return hasConfirmed
   }
   onBack(() => {
-    if (hasConfirmed || !hasChanges()) return false
+    if (canLeave()) return false
     void confirmLeave().then(may => (may ? closeOrGoBack() : undefined))
     return true
   })

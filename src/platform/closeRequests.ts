@@ -5,25 +5,58 @@ const { CloseWatcher } = globalThis as {
   CloseWatcher?: new () => { onclose?: () => void; destroy: () => void }
 }
 
+/** Everything that close requests can close, the latest last. */
+const listeners: { page?: object; close: () => void }[] = []
+let pageOnTop: object | undefined
+const latestListener = () => listeners.findLast(({ page }) => page === pageOnTop)
+
+let watcher: { destroy: () => void } | undefined
+/**
+ * There is only one watcher at a time, since browsers may close several at once. Each works only once, but a popup with
+ * unsaved text may stay open and needs the next one.
+ */
+function updateWatcher() {
+  if (!latestListener()) {
+    watcher?.destroy()
+    watcher = undefined
+  } else if (CloseWatcher && !watcher) {
+    const newWatcher = (watcher = new CloseWatcher())
+    newWatcher.onclose = () => {
+      watcher = undefined
+      latestListener()?.close()
+      updateWatcher()
+    }
+  }
+}
+
+/** Popups of covered pages get no close requests: the gesture has to leave the page on top. */
+export function setPageOnTop(page?: object) {
+  pageOnTop = page
+  updateWatcher()
+}
+
 /**
  * Calls `close` for the Escape key and for Android's back gesture, which then doesn't leave the page. Returns a
  * function that removes the listener.
  */
-export function onCloseRequest(close: () => void) {
-  if (!CloseWatcher) return () => {}
-  const watcher = new CloseWatcher()
-  watcher.onclose = () => close()
-  return () => watcher.destroy()
+export function onCloseRequest(close: () => void, page = pageOnTop) {
+  const listener = { page, close }
+  listeners.push(listener)
+  updateWatcher()
+  return () => {
+    if (listeners.includes(listener)) listeners.splice(listeners.indexOf(listener), 1)
+    updateWatcher()
+  }
 }
 
 /** While `isOpen` returns true, Android's back gesture and the Escape key call `close`. */
-export function useCloseRequest(isOpen: () => boolean, close: () => void) {
+export function useCloseRequest(isOpen: () => boolean, close: () => void, page?: object) {
   let removeListener = () => {}
   watch(
     isOpen,
     open => {
       removeListener()
-      removeListener = open ? onCloseRequest(close) : () => {}
+      removeListener = open ? onCloseRequest(close, page) : () => {}
     },
     { immediate: true },
   )

@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h, onUnmounted } from 'vue'
+import { defineComponent, h, onBeforeUnmount, onUnmounted } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { SessionRecord } from '@/api/records/session'
 import App from '@/App.vue'
+import AppPopup from '@/components/AppPopup.vue'
 import { useSignedIn } from '@/stores/signedIn'
-import { showOverlay } from './overlay'
+import { closeOnBack, showOverlay } from './overlay'
 import {
   entryPage,
   goBack,
@@ -25,13 +26,32 @@ import {
 } from './pageStack'
 import { pages } from './pageTable'
 
-vi.mock('../toasts', () => ({ toast: vi.fn(), hideLoading: vi.fn() }))
+vi.mock('../toasts', () => ({ toast: vi.fn(), hideLoading: vi.fn(), showLoading: vi.fn() }))
 vi.mock('../update', () => ({ checkForUpdate: vi.fn() }))
 vi.mock('@/chat/pushNotices', () => ({
   startNotices: vi.fn(),
   stopNotices: vi.fn(),
   createRegistrationId: vi.fn(),
 }))
+
+/** Emulates Android's back gesture. Returns false if it would leave the page. Closes all watchers at once. */
+const goBackByGesture = vi.hoisted(() => {
+  const active = new Set<{ onclose?: () => void }>()
+  class CloseWatcher {
+    onclose?: () => void
+    constructor() {
+      active.add(this)
+    }
+    destroy = () => active.delete(this)
+  }
+  Object.assign(globalThis, { CloseWatcher })
+  return () => {
+    const closed = [...active]
+    active.clear()
+    for (const watcher of closed.toReversed()) watcher.onclose?.()
+    return closed.length > 0
+  }
+})
 
 const seen: string[] = []
 let popupOpen = false
@@ -99,6 +119,31 @@ it("closes an open popup before the page, also with the browser's back button", 
   history.back()
   await vi.waitFor(() => expect(popupOpen).toBe(false))
   expect(names()).toEqual(['root', 'a'])
+})
+
+it('asks the page when the user goes back while another page is loading', async () => {
+  await openPage('/folder', { name: 'a' })
+  let load: (module: { default: object }) => void = () => {}
+  const component = () => new Promise<{ default: object }>(resolve => (load = resolve))
+  pages.set('/slow', { path: '/slow', component })
+  const opened = openPage('/slow')
+  await flushPromises()
+  popupOpen = true
+  history.back()
+  await vi.waitFor(() => expect(popupOpen).toBe(false))
+  load({ default: folder })
+  expect(await opened).toBe(false)
+  expect(names()).toEqual(['root', 'a'])
+  await vi.waitFor(() => expect(location.pathname, 'address after the refused back').toBe('/folder'))
+
+  // The page has loaded just before the browser goes back.
+  const answered = openForAnswer('/slow')
+  await flushPromises()
+  void goBack()
+  load({ default: folder })
+  await vi.waitFor(() => expect(names()).toEqual(['root', 'a', 'root']))
+  await goBack()
+  expect(await answered).toBeUndefined()
 })
 
 it("returns a page's answer to the page below, or undefined if the user went back", async () => {
@@ -191,11 +236,31 @@ it('ignores taps during a page transition, so that a double tap does not reach t
 it('covers and closes overlays together with their page', async () => {
   await openPage('/folder', { name: 'a' })
   const unmounted = vi.fn()
-  showOverlay({ render: () => h('b', { class: 'over' }), unmounted }, {})
+  const back = vi.fn()
+  const setup = () => onBeforeUnmount(closeOnBack(back))
+  showOverlay({ setup, render: () => h('b', { class: 'over' }), unmounted }, {})
   await openPage('/folder', { name: 'b' })
   expect(document.querySelector('.covered .over')).toBeTruthy()
   await relaunch(entryPage)
   expect(unmounted).toHaveBeenCalledOnce()
+  expect(back, 'questions of the closed overlay').not.toHaveBeenCalled()
+})
+
+it('closes only what is on top of the page by the back gesture, and nothing on the pages below', async () => {
+  const closed: string[] = []
+  const popup = (name: string) => h(AppPopup, { show: true, 'onUpdate:show': () => closed.push(name) })
+  const component = { render: () => popup('popup') }
+  pages.set('/popup', { path: '/popup', component: async () => ({ default: component }) })
+  await openPage('/popup')
+  const close = showOverlay({ inheritAttrs: false, render: () => popup('dialog') }, {})
+  await openPage('/folder')
+  expect(goBackByGesture()).toBe(false)
+  await goBack()
+  // Both popups stay open, as with unsaved text.
+  for (let i = 0; i < 2; i++) expect(goBackByGesture()).toBe(true)
+  close()
+  expect(goBackByGesture()).toBe(true)
+  expect(closed).toEqual(['dialog', 'dialog', 'popup'])
 })
 
 it('stays on the page if the next one can not be loaded', async () => {

@@ -14,6 +14,7 @@ import {
 } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
+import { setPageOnTop } from '@/platform/closeRequests'
 import { isRecording } from '@/platform/microphone'
 import { hasNetwork, onForeground, onOnline } from '@/platform/network'
 import { clearPageValues, getPageValues, savePageValue } from '@/platform/pageStorage'
@@ -143,7 +144,7 @@ const navigationListeners = new Set<(kind: Navigation) => void>()
 export const afterNavigation = (listener: (kind: Navigation) => void) => navigationListeners.add(listener)
 
 /** The page change that the app itself has started. Undefined for the browser's back and forward buttons. */
-let appNavigation: { kind: Navigation; resolveAnswer?: (answer: unknown) => void } | undefined
+let appNavigation: { kind: Navigation; path?: string; resolveAnswer?: (answer: unknown) => void } | undefined
 /** Set while `relaunch` goes back through the browser history: pages on the way are not shown. */
 let isRelaunching = false
 let endHistoryMove: (() => void) | undefined
@@ -195,10 +196,13 @@ async function loadComponent({ component }: PageRecord) {
 
 router.beforeEach(async to => {
   if (isRelaunching) return true
+  // False if the user goes back while the app is loading another page.
+  const isOwn = !appNavigation?.path || appNavigation.path === (to.redirectedFrom ?? to).path
+  const navigation = (to.meta.navigation = isOwn ? appNavigation : undefined)
   if (to.path === '/') return { path: hasSession() ? entryPage : signInPage, replace: true }
   const top = topPage()
   const goesBack = top && historyIndex() < top.position
-  if (goesBack && !appNavigation && top.handleBack()) return false
+  if (goesBack && !navigation && top.handleBack()) return false
   // Signed-in users get to the entry page instead of the sign-in page.
   if (to.path === signInPage && hasSession()) return { path: entryPage, replace: true }
   try {
@@ -232,15 +236,16 @@ router.beforeEach(async to => {
 router.afterEach((to, _from, failure) => {
   if (failure || isRelaunching) return endHistoryMove?.()
   const newIndex = historyIndex()
+  const navigation = to.meta.navigation as typeof appNavigation
   // Browsers keep about 50 history entries and drop the oldest, so there is no way back to those.
   firstIndex = Math.max(firstIndex, newIndex - history.length + 1)
   const previousPage = topPage()
   if (previousPage) startTransition()
   const remainingPages =
-    appNavigation?.kind === 'relaunch' ? [] : stack.filter(page => page.position <= newIndex)
+    navigation?.kind === 'relaunch' ? [] : stack.filter(page => page.position <= newIndex)
   const isAlreadyOpen = remainingPages.length < stack.length && remainingPages.at(-1)?.position === newIndex
   pageTransition.kind =
-    appNavigation?.kind ?? (!previousPage ? 'relaunch' : newIndex < previousPage.position ? 'back' : 'open')
+    navigation?.kind ?? (!previousPage ? 'relaunch' : newIndex < previousPage.position ? 'back' : 'open')
 
   if (!isAlreadyOpen) {
     if (remainingPages.at(-1)?.position === newIndex) remainingPages.pop()
@@ -249,14 +254,15 @@ router.afterEach((to, _from, failure) => {
     // If the page lists can't be loaded, the component is the error page.
     const record = pages.get(to.path) ?? { path: to.path, component: async () => ({ default: component }) }
     const page = new OpenPage(record, component, propsFor(component, to.query), newIndex)
-    page.resolveAnswer = appNavigation?.resolveAnswer
+    page.resolveAnswer = navigation?.resolveAnswer
     remainingPages.push(page)
   }
   const closedPages = stack.filter(page => !remainingPages.includes(page))
   for (const { position } of closedPages) clearPageValues(position)
   // Before a reload, another page may have had this index and stored its state.
-  if (appNavigation && appNavigation.kind !== 'back') clearPageValues(newIndex)
+  if (navigation && navigation.kind !== 'back') clearPageValues(newIndex)
   stack.splice(0, stack.length, ...remainingPages)
+  setPageOnTop(topPage())
   for (const page of closedPages) {
     page.hide()
     page.resolveAnswer?.(page.answer)
@@ -291,7 +297,7 @@ async function navigate(
   const [path, search] = target.split('?')
   const props = { ...Object.fromEntries(new URLSearchParams(search)), ...query }
   while (historyMove) await historyMove
-  const failure = await runAppNavigation({ kind, resolveAnswer }, () =>
+  const failure = await runAppNavigation({ kind, path: router.resolve(path).path, resolveAnswer }, () =>
     router.push({
       path,
       query: toAddressQuery(props),

@@ -50,7 +50,7 @@ export function useTextEditor(text?: InitialText, { onFocus = () => {} } = {}) {
   const { restored: storedDraft } = useStoredDraft<Draft>(name, () => (draft.changed ? draft : undefined))
   let draft: Draft = restored ?? storedDraft ?? { html: initialHtml, changed: false }
   persist(draft)
-  useConfirmLeave(() => draft.changed)
+  useConfirmLeave(() => draft.changed && draft)
 
   const editor = useEditor({
     content: sanitizeHtml(draft.html),

@@ -41,3 +41,28 @@ it('shows changes from another phone, without applying a search text that is bei
   expect(asked).toEqual(['', '周会', '周会'])
   expect([list.items, counts.value, form.value.title]).toEqual([rows, '周会:2', '周会纪'])
 })
+
+it('keeps a tab that was just selected when a change arrives before its numbers', async () => {
+  const counted: (() => void)[] = []
+  const asked: number[] = []
+  const { form } = useSearchedList(
+    () => ({ role: 1 }),
+    async ({ role }) => {
+      asked.push(role)
+      return { code: 1000, msg: '', data: { list: [{ id: 1 }], total: 1 }, rows: undefined!, total: 1 }
+    },
+    {
+      id: 'id',
+      tabs: ['role'],
+      count: () => new Promise<object>(resolve => counted.push(() => resolve({}))),
+      choose: { role: () => ({}) },
+    },
+  )
+  await shows.at(-1)!()
+  form.value.role = 2
+  await new Promise(setImmediate)
+  void works.at(-1)!()
+  for (const answer of counted) answer()
+  await new Promise(setImmediate)
+  expect([asked[0], asked.at(-1)]).toEqual([1, 2])
+})

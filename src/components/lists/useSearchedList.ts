@@ -93,8 +93,11 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
   )
   onShow(() => start('show'))
   onPullDownRefresh(() => list.reload())
-  onRemoteChange(() => {
-    if (!prepared) return
+  onRemoteChange(async () => {
+    const running = prepared
+    // A tab that was just selected is only applied when its numbers have loaded.
+    await running
+    if (!running || running !== prepared) return
     // Keeps the applied conditions while the user is typing others.
     prepared = prepare(undefined, appliedForm)
     return reload()

@@ -1,8 +1,8 @@
 import { addCloudList } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
 import { isPictureName } from '@/app/files/fileNames'
-import { useAsyncAction } from '@/app/requests/asyncAction'
 import { extensionOf } from '@/app/files/upload'
+import { topPage } from '@/app/navigation/pageStack'
 import type { ChatClient, LocalFile } from '@/chat/client/types'
 import { chooseCloudFiles } from '@/components/files/chooseCloudFiles'
 import { useSignedIn } from '@/stores/signedIn'
@@ -52,11 +52,14 @@ export async function sendFiles(input: InputContext, files: File[]) {
 }
 
 /** Lets the user choose files from the drive, starting in the chat's folder, and sends them. */
-export const { run: sendCloudFiles } = useAsyncAction(async (input: InputContext) => {
+export async function sendCloudFiles(input: InputContext) {
+  const page = topPage()
   const folder = (await addCloudList(folderFields(input.chat)))?.data.pkid
+  // On another chat's page, the drive would look as if the files were sent there.
+  if (page !== topPage()) return
   const files = await chooseCloudFiles({ type: 4, pkid: folder ?? 0 })
   for (const file of files ?? []) void sendFile(input, toChatFile(file, folder))
-})
+}
 
 /** Only files from the chat's folder keep their id. Others, except for pictures, get one from `addToChatFolder`. */
 function toChatFile({ pkid, parentPkid, ...file }: CloudFile, folder?: string): ChatFile {

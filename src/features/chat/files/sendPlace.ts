@@ -1,6 +1,7 @@
 import type { NamedPlace } from '@/api/records/address'
 import { toast, hideLoading, showLoading } from '@/app/toasts'
 import { imgConf } from '@/app/files/pictures'
+import { topPage } from '@/app/navigation/pageStack'
 import type { CustomMessagePayload } from '@/chat/client/types'
 import { chooseOption } from '@/components/dialogs/chooseOption'
 import { showLocationDenied } from '@/components/dialogs/withPermission'
@@ -26,10 +27,13 @@ const placePayload = (place: NamedPlace, to: string): CustomMessagePayload => ({
 /** Lets the user choose a place nearby and sends it. Receivers can open it on a map. */
 export async function sendPosition(input: InputContext) {
   if (!(await chooseOption(['发送位置']))) return
+  const page = topPage()
   void showLoading('定位中')
   const position = await getPosition()
     .catch(() => undefined)
     .finally(hideLoading)
+  // On another chat's page, the map would look as if the place were sent there.
+  if (page !== topPage()) return
   if (!position) return showLocationDenied()
   if (!(await isAppInstalled({ android: 'com.autonavi.minimap', ios: 'iosamap://' })))
     return toast('请安装高德地图,谢谢')
