@@ -169,6 +169,11 @@ it('requires files for a step, and creates its to-do', async () => {
   await he.popup.getByText('文件夹').click()
   await (await chooser).setFiles({ name: '报价 1.txt', mimeType: 'text/plain', buffer: Buffer.from('99') })
   await he.popup.getByText('报价 1').waitFor()
+  // The form for the to-do opens although the response is lost.
+  await he.phone.route('**/updWorkflowStaus', async route => {
+    await route.fetch()
+    await route.abort()
+  })
   await he.popup.getByRole('button', { name: '确定' }).click()
 
   await he.popup.getByText('工单详情').waitFor()

@@ -1,9 +1,18 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest'
-import { ref } from 'vue'
+import { createApp, ref } from 'vue'
+import { sessionRecord } from '@/api/currentSession'
+import type { SessionRecord } from '@/api/records/session'
+import { requestEvents } from '@/api/request'
+import { pageKey, type OpenPage } from '@/app/navigation/pageStack'
 import { useDraft } from './draft'
 
-vi.mock('@/app/navigation/pageState', () => ({ formKey: '', usePageState: () => ({ persist() {} }) }))
+const persist = vi.hoisted(() => vi.fn())
+vi.mock('@/app/navigation/pageState', () => ({
+  formKey: '',
+  usePageState: () => ({ persist }),
+  hasAnswer: () => false,
+}))
 vi.mock('./confirmLeave', () => ({ useConfirmLeave() {} }))
 vi.mock('./dialogs/ask', () => ({ ask: vi.fn() }))
 vi.mock(import('vue'), async vue => ({ ...(await vue()), onUnmounted: () => {} }))
@@ -91,4 +100,29 @@ it("recognises its own values in the server's format after a lost response", asy
   await send(async () => false)
   form.value.title = '年终盘点'
   expect(await send(async () => true, load)).toBe(true)
+})
+
+it('leaves nothing to restore after saving, even if the app is reloaded before the page has closed', async () => {
+  const form = ref({ text: 'a' })
+  const { touch, send, finish } = useDraft(form)
+  touch()
+  form.value.text = 'b'
+  await send(async () => true)
+  finish()
+  expect(persist).toHaveBeenLastCalledWith(null)
+})
+
+it('restores the draft of a record that has changed in its list since', () => {
+  sessionRecord.value = { user: { userCode: '1' } } as SessionRecord
+  function open(progress: number) {
+    const page = { record: { path: '/todo' }, props: { given: { id: '7', progress } } }
+    const form = ref({ text: '' })
+    const app = createApp({}).provide(pageKey, page as unknown as OpenPage)
+    return app.runWithContext(() => ({ form, ...useDraft(form) }))
+  }
+  const { form, touch } = open(0)
+  touch()
+  form.value.text = 'a'
+  requestEvents.emit('sessionOver', { token: '' })
+  expect(open(50).form.value.text).toBe('a')
 })

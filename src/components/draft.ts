@@ -34,6 +34,12 @@ function identifyParent() {
   return [holder?.type.__name, ...simpleProps.flat()]
 }
 
+/** Lists pass a whole record to its page. Its other fields may change until the user opens it again. */
+const withRecordIds = (props: object = {}) =>
+  Object.fromEntries(
+    Object.entries(props).map(([name, value]) => [name, (value as { id?: unknown } | null)?.id ?? value]),
+  )
+
 /** Chosen people and records are stored as ids, which users can't read. */
 const isReadable = (text = '') => !!text && !/^\d{16,}$/.test(text)
 
@@ -48,14 +54,18 @@ export function useDraft<Form extends object>(
   name = 'page',
 ) {
   const page = usePage()
-  const draftName = JSON.stringify([page?.record.path, page?.props, name, ...identifyParent()])
+  const draftNameWith = (props?: object) =>
+    JSON.stringify([page?.record.path, props, name, ...identifyParent()])
+  const draftName = draftNameWith(withRecordIds(page?.props))
   provide(formKey, draftName)
   const { restored, renew } = useStoredDraft(draftName, (): Draft<Form> | undefined =>
     Object.keys(changedFields()).length ? currentDraft() : undefined,
   )
+  /** Earlier versions of the app stored drafts under the whole record. */
+  const { restored: legacyDraft } = useStoredDraft<Draft<Form>>(draftNameWith(page?.props), () => undefined)
 
   const { restored: restoredState, persist } = usePageState<Draft<Form> | null>(`draft ${name}`)
-  const stored = restoredState ?? restored
+  const stored = restoredState ?? restored ?? legacyDraft
   let id = stored?.id ?? randomId()
   let start = stored?.start
   let began: Partial<Form> = stored?.began ?? {}
@@ -192,7 +202,10 @@ export function useDraft<Form extends object>(
     renew()
   }
 
-  const confirmLeave = useConfirmLeave(() => !isFinished && Object.keys(changedFields()).length > 0, isSaving)
+  const confirmLeave = useConfirmLeave(() => {
+    const changed = changedFields()
+    return !isFinished && Object.keys(changed).length > 0 && changed
+  }, isSaving)
   return {
     restored: !!stored,
     isSent,
@@ -204,6 +217,7 @@ export function useDraft<Form extends object>(
     confirmLeave,
     finish() {
       isFinished = true
+      persist(null)
       renew()
     },
   }

@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { post } from '@/api/request'
+import { sessionRecord } from '@/api/currentSession'
+import type { SessionRecord } from '@/api/records/session'
+import { post, requestEvents } from '@/api/request'
 import { sensitiveWordCheck } from '@/api/service'
 import CommentSection from './CommentSection.vue'
 
@@ -53,12 +55,17 @@ it('resends a changed text after a lost response as the same comment, but a new 
   vi.mocked(sensitiveWordCheck).mockResolvedValue({ code: 1000, msg: '', data: null, rows: [], total: 0 })
   const onMsgSend = (form: object) => post('/comment/v1/reply', form)
   const comments = mount(CommentSection, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
-  for (const text of ['收到', '已收到', '', '谢谢']) {
-    await comments.get('input').setValue(text)
-    await comments.get('form').trigger('submit')
+  async function send(text: string, section = comments) {
+    await section.get('input').setValue(text)
+    await section.get('form').trigger('submit')
     await flushPromises()
   }
-  expect(marks.map(mark => marks.indexOf(mark))).toEqual([0, 0, 2])
+  for (const text of ['收到', '已收到', '', '谢谢']) await send(text)
+  sessionRecord.value = { user: { userCode: '1' } } as SessionRecord
+  requestEvents.emit('sessionOver', { token: '' })
+  // Restores the text that was not sent.
+  await send('谢谢！', mount(CommentSection, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } }))
+  expect(marks.map(mark => marks.indexOf(mark))).toEqual([0, 0, 2, 2])
 })
 
 it('keeps files for another try if they could not be sent', async () => {
