@@ -4,9 +4,11 @@ import './pages'
 import { pages } from './app/navigation/pageTable'
 
 it('lists all page paths: old notices and links contain them, so they must never change', () => {
-  const known = readFileSync('scripts/routes.txt', 'utf8').split('\n')
+  const known = readFileSync('scripts/routes.txt', 'utf8').trim().split('\n')
   const missing = [...pages.keys()].filter(path => !known.includes(path) && !path.startsWith('/dev/'))
   expect(missing, 'Add them to `scripts/routes.txt`').toEqual([])
+  const neverBuilt = ['/work_order_packages/info/views/edit']
+  expect(known.filter(path => !pages.has(path))).toEqual(neverBuilt)
 })
 
 const sources = import.meta.glob<string>('./{app,components,features}/**/*.{ts,vue}', {

@@ -36,6 +36,11 @@ export async function openIPhone() {
     stdio: 'ignore',
   })
 
+  function stop() {
+    driver.kill()
+    screen.kill()
+  }
+
   async function call<Answer>(method: string, path: string, body?: object) {
     const answer = await fetch(`http://127.0.0.1:${port}${path}`, {
       method,
@@ -60,7 +65,10 @@ export async function openIPhone() {
         alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation', ...browserOptions] } },
       },
     }),
-  )
+  ).catch((error: unknown) => {
+    stop()
+    throw error
+  })
   const session = `/session/${sessionId}`
   await call('POST', `${session}/window/rect`, { width: 390, height: 844 })
 
@@ -119,8 +127,7 @@ export async function openIPhone() {
     type: (xpath: string, text: string) => applyAction(xpath, 'value', { text }),
     async close() {
       await call('DELETE', session).catch(() => {})
-      driver.kill()
-      screen.kill()
+      stop()
     },
   }
 }

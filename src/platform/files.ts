@@ -23,11 +23,17 @@ export async function chooseFiles({ accept = '', count = 1, camera = false } = {
   if (camera) input.capture = 'environment'
   input.hidden = true
   document.body.append(input)
+  let onFocus: () => unknown
   return new Promise<File[]>(resolve => {
     input.onchange = () => resolve([...(input.files ?? [])].slice(0, count))
     input.oncancel = () => resolve([])
+    // Chromium has this event since version 113. Before, chosen files arrive soon after the app has the focus again.
+    onFocus = () => setTimeout(() => document.hasFocus() && resolve([]), 3000)
+    if (Number(/Chrome\/(\d+)/.exec(navigator.userAgent)?.[1]) < 113)
+      window.addEventListener('focus', onFocus)
     input.click()
   }).finally(() => {
+    window.removeEventListener('focus', onFocus)
     input.remove()
     lastChooserAt = -Infinity
   })

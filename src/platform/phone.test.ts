@@ -4,7 +4,7 @@ import { pluginAnswers, installBridge } from '../../tests/androidShell'
 
 const { calls } = installBridge(pluginAnswers)
 vi.stubEnv('VITE_WECHAT_APP', 'wx-app')
-const { download, saveFile, openDocument, openSavedFile, removeFiles } = await import('./files')
+const { chooseFiles, download, saveFile, openDocument, openSavedFile, removeFiles } = await import('./files')
 const { getPosition } = await import('./location')
 const { clearUserData } = await import('./storage')
 const { saveVideo } = await import('./media')
@@ -43,6 +43,23 @@ it('keeps one downloaded file on a phone, and none after the session', async () 
   }
   await removeFiles()
   expect(look()).toBe(0)
+})
+
+it('does not open a file if the user cancels before the download has begun', async () => {
+  const cancelled = download('https://files/1', 'report.zip', { signal: AbortSignal.abort() })
+  await expect(cancelled).rejects.toThrow('已取消')
+})
+
+it('notices that the user has chosen no file, also with an old web view', async () => {
+  vi.useFakeTimers()
+  const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Chrome/99.0.4844.88')
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  const chosen = chooseFiles()
+  window.dispatchEvent(new Event('focus'))
+  await vi.runAllTimersAsync()
+  expect(await Promise.race([chosen, 'still waiting'])).toEqual([])
+  agent.mockRestore()
+  vi.useRealTimers()
 })
 
 it('saves a downloaded video in the album of a phone', async () => {

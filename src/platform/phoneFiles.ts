@@ -50,9 +50,12 @@ async function downloadInto(
     if (progress.url === url && progress.lengthComputable)
       onProgress?.(progress.bytes / progress.contentLength)
   })
-  const aborted = new Promise<never>((_, reject) =>
-    signal?.addEventListener('abort', () => reject(new DOMException('已取消', 'AbortError'))),
-  )
+  const aborted = new Promise<never>((_, reject) => {
+    const cancel = () => reject(new DOMException('已取消', 'AbortError'))
+    // The user may have cancelled before the listener was added.
+    if (signal?.aborted) cancel()
+    signal?.addEventListener('abort', cancel)
+  })
   const transfer = FileTransfer.downloadFile({ url, path: uri, headers, progress: true })
   try {
     await Promise.race([transfer, aborted])

@@ -3,7 +3,7 @@ import { releaseMicrophone, takeMicrophone, type MicrophoneUse } from './microph
 
 export interface Recording {
   file: File
-  /** In ms. */
+  /** In ms. 0 if the browser has lost the sound. */
   duration: number
 }
 
@@ -57,7 +57,14 @@ export function useRecorder({ maxDuration = 60_000, busyMessage, onStop }: Recor
       '',
       'webm',
     ]
-    const recorder = new MediaRecorder(microphone, { mimeType: type, audioBitsPerSecond: 192_000 })
+    let recorder: MediaRecorder
+    try {
+      recorder = new MediaRecorder(microphone, { mimeType: type, audioBitsPerSecond: 192_000 })
+      recorder.start()
+    } catch (error) {
+      release()
+      throw error
+    }
     const chunks: Blob[] = []
     const startedAt = performance.now()
     const volumeMeter = openVolumeMeter(microphone)
@@ -72,20 +79,25 @@ export function useRecorder({ maxDuration = 60_000, busyMessage, onStop }: Recor
       finish = () => {}
       duration = Math.round(performance.now() - startedAt)
       clearInterval(ticker)
-      recorder.stop()
+      if (recorder.state === 'recording') recorder.stop()
       recording.value = false
       level.value = 0
       releaseMicrophone(microphoneUse)
     }
-    recorder.ondataavailable = ({ data }) => chunks.push(data)
-    recorder.onstop = () => {
+    recorder.ondataavailable = ({ data }) => data.size && chunks.push(data)
+    // When a headset is unplugged, recorders stop by themselves, but Safari's loses the sound.
+    for (const track of microphone.getTracks()) track.onended = () => !duration && finish()
+    recorder.onstop = async () => {
+      recorder.onstop = null
+      // This event may arrive before that of the track.
+      if (!duration) finish()
       release()
       volumeMeter.close()
-      const name = `${Date.now()}.${extension}`
-      if (thisStart > lastDiscarded)
-        onStop({ file: new File(chunks, name, { type: type.split(';')[0] }), duration })
+      // If the microphone is gone, Safari may send this event twice, and the sound only with the second.
+      if (!chunks.length) await new Promise(resolve => setTimeout(resolve, 1000))
+      const file = new File(chunks, `${Date.now()}.${extension}`, { type: type.split(';')[0] })
+      if (thisStart > lastDiscarded) onStop({ file, duration: file.size && duration })
     }
-    recorder.start()
     seconds.value = 0
     recording.value = true
   }

@@ -8,6 +8,7 @@ import { useOrganizationStore } from './organization'
 import { getForUser } from './userStorage'
 import { usePermissionStore } from './permission'
 import { useSignedIn } from './signedIn'
+import { useWorkOrderStore } from './workOrder'
 import { pinia } from './pinia'
 
 createApp({}).use(pinia)
@@ -64,6 +65,16 @@ it('moves data of earlier versions to the signed-in user', () => {
   expect(isInUserData('kept/1/')).toBe(true)
   localClear()
   expect(getForUser('downloadFiles')).toEqual(files)
+})
+
+it('loads the work order of a card again after a connection error', async () => {
+  const store = useWorkOrderStore()
+  const page = {}
+  await store.loadCardOrder('7', page)
+  expect(store.cardOrders).toEqual({ 7: null })
+  answers.set('/api/workOrder/queryByWorkOrderDetailId/7', { code: 1000, data: { title: '巡检' } })
+  await store.loadCardOrder('7', page)
+  expect(store.cardOrders).toEqual({ 7: { title: '巡检' } })
 })
 
 it('explains a permission while the system asks for it', async () => {

@@ -19,7 +19,11 @@ const workOrderStore = defineStore('workOrder', {
       const { getCardOrder } = await import('@/api/workOrder')
       const { answer, refused } = await withRefusal(() => getCardOrder(id))
       if (answer || refused) this.cardOrders[id] = answer?.data ?? null
-      else this.cardOrders[id] ??= null
+      else {
+        this.cardOrders[id] ??= null
+        // Without a connection, the card loads the work order again when it is scrolled back into view.
+        loadingPages.delete(id)
+      }
     },
   },
 })

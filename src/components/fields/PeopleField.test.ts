@@ -40,6 +40,7 @@ const ann = person('ann', '安')
 useOrganizationStore().setOrganizationList([
   group('sales', '市场部', [ann, person('ben', '本')]),
   group('shop', '门店', [ann, person('cat', '凯')]),
+  group('tech', '研发部', [person('dan', '丹'), group('lab', '实验室', [])]),
 ])
 
 function open(props: {
@@ -75,6 +76,15 @@ it('returns each person of ticked departments once, and keeps people who have le
   expect(new Set(value() as string[])).toEqual(new Set(['gone', 'friend', 'cat', 'ann']))
   await field.get('[aria-label=清空]').trigger('click')
   expect(value()).toEqual([])
+  field.unmount()
+})
+
+it('unticks a department with a second tap, also if it has an empty subdepartment', async () => {
+  const { field, tap } = open({ modelValue: [], multiple: true })
+  await tap('请选择')
+  await tap('研发部')
+  await tap('研发部')
+  expect([...document.querySelectorAll('footer button')].map(b => b.textContent?.trim())).toEqual(['确定'])
   field.unmount()
 })
 

@@ -5,6 +5,7 @@ import { chatClient } from '@/chat/currentClient'
 import { PeerConnections } from '@/platform/calls/peerConnections'
 import { openCallMedia } from '@/platform/calls/callMedia'
 import { releaseMicrophone, takeMicrophone } from '@/platform/microphone'
+import { keepScreenOn } from '@/platform/wakeLock'
 import { useSignedIn } from '@/stores/signedIn'
 import { callEndText } from './callEndText'
 
@@ -98,8 +99,7 @@ export class CallSession {
       setInterval(() => this.checkContact(), 1000),
     ]
     this.onEnd(() => timers.forEach(clearInterval))
-    const wakeLock = call.isVideo ? navigator.wakeLock?.request('screen').catch(() => undefined) : undefined
-    this.onEnd(() => void wakeLock?.then(lock => lock?.release()))
+    if (call.isVideo) this.onEnd(keepScreenOn())
     void this.poll()
   }
 

@@ -14,6 +14,8 @@ export interface RecordingOptions {
 }
 
 export type RecordingReport =
+  /** The worker is loaded. */
+  | { ready: true }
   /** Current duration in ms. A new name means that a new recording has begun. */
   | { name: string; duration: number }
   /** Sent after the last attempt to store sound, even if it failed. */
@@ -104,3 +106,5 @@ onmessage = ({ data }: MessageEvent<RecordingOptions | 'end'>) => {
   recording = options = undefined
   void pendingWrites.then(() => send({ ended: true }))
 }
+
+send({ ready: true })

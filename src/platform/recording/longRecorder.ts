@@ -16,6 +16,10 @@ export async function openLongRecorder({ onTime, onTrouble }: Listeners) {
   const microphone = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
   const context = new AudioContext()
   const worker = new Worker(new URL('./encoder.ts', import.meta.url), { type: 'module' })
+  const encoderLoaded = new Promise((resolve, reject) => {
+    worker.onmessage = resolve
+    worker.onerror = () => reject(new Error('The encoder could not be loaded'))
+  })
   let isOpen = true
   let onEnded = () => {}
 
@@ -29,7 +33,7 @@ export async function openLongRecorder({ onTime, onTrouble }: Listeners) {
   const reportLoss = () => isOpen && onTrouble('microphone')
 
   try {
-    await context.audioWorklet.addModule(tap)
+    await Promise.all([context.audioWorklet.addModule(tap), encoderLoaded])
     await context.resume()
   } catch (error) {
     close()
@@ -38,7 +42,7 @@ export async function openLongRecorder({ onTime, onTrouble }: Listeners) {
   worker.onmessage = ({ data }: MessageEvent<RecordingReport>) => {
     if ('ended' in data) onEnded()
     else if ('full' in data) onTrouble('full')
-    else onTime(data.name, data.duration)
+    else if ('name' in data) onTime(data.name, data.duration)
   }
   for (const track of microphone.getTracks()) track.onended = track.onmute = reportLoss
   // Phone calls silence the app on iPhones, but leave the microphone open.
