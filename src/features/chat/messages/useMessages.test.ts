@@ -51,3 +51,17 @@ it.each([
     expect(messages.loaded.map(({ sequence }) => sequence)).toEqual(expected)
   },
 )
+
+it('repeats a failed request for missed messages when the phone is online again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  requests.length = 0
+  const messages = effectScope().run(() => useMessages('C2Ca'))!
+  await respond(0, 5, 6)
+  void handlers.get(EVENT.SDK_READY)!()
+  requests[1](Promise.reject(new Error('offline')) as never)
+  await new Promise(resolve => setTimeout(resolve))
+  void handlers.get(EVENT.MESSAGE_SENT)!({ data: [createMessage(9)] })
+  void handlers.get(EVENT.NET_STATE_CHANGE)!({ data: { state: 'connected' } })
+  await respond(2, 6, 7, 9)
+  expect(messages.loaded.map(({ sequence }) => sequence)).toEqual([5, 6, 7, 9])
+})

@@ -154,7 +154,7 @@ export function useMessages(conversationID: string): ChatMessages {
    * Loads messages that arrived while no client was connected. If there is a gap, the newest page replaces the list.
    */
   async function refresh() {
-    if (state.value === 'loading') return
+    if (state.value !== 'ready') return
     addReceived()
     listBeforeGap ??= loaded.value
     const page = await getPage().catch(error => console.error('chat', conversationID, error))
@@ -169,12 +169,13 @@ export function useMessages(conversationID: string): ChatMessages {
       loaded.value = []
       addPage(page)
     }
-    state.value = 'ready'
   }
   onChat(EVENT.SDK_READY, refresh)
   onChat(EVENT.SDK_RELOAD, refresh)
   onChat(EVENT.NET_STATE_CHANGE, ({ data }) => {
-    if (data.state === 'connected' && state.value === 'failed') void load()
+    if (data.state !== 'connected') return
+    if (state.value === 'failed') void load()
+    else if (listBeforeGap) void refresh()
   })
   void load()
 
