@@ -157,7 +157,14 @@ it('notifies the requester of a rejection, who submits the overtime again and de
 it('requires files for a step, and creates its to-do', async () => {
   const id = createApproval('chenyn', '采购申请', { extendTitle: '新键盘' })
   const decide = { status: 2, completionProgress: 80, voucher: '', timeoutTime: '' } as const
+  const lin = await phoneOf('linxm')
+  await lin.openWaiting('新键盘')
+  // In the meantime, linxm passes the step on another phone.
   approvals.decide(people.byUserName('linxm'), { ...decide, workflowDetailId: `${id}-1` })
+  await lin.pass()
+  await lin.seeText('您没有权限，或工作流已有变化，请刷新后重试')
+  await lin.button('驳回').waitFor({ state: 'detached' })
+  expect(await lin.phone.getByText('编辑成功').count()).toBe(0)
 
   const he = await phoneOf('hejs')
   await he.openWaiting('新键盘')

@@ -68,6 +68,16 @@ it('signs in by account, with a new captcha after a failure', async () => {
   expect(app.errors).toEqual([])
 })
 
+it('deletes an account without a message that the session has expired', async () => {
+  const phone = await app.phoneOf('songjn')
+  await openTab(phone, '我')
+  await top(phone).getByText('注销账号').click()
+  await top(phone).getByRole('button', { name: '确认' }).click()
+  await phone.getByText('注销成功').first().waitFor()
+  await phone.getByText('欢迎使用Morvanta').waitFor()
+  expect(await phone.getByText('登录已过期').count()).toBe(0)
+})
+
 it('signs in although the browser blocks all storage', async () => {
   const phone = await app.openPhone()
   await phone.addInitScript(() => {

@@ -77,7 +77,12 @@ export class JobQueue {
 
   private insert(subjects: string[], kind: string, dueAt: number, priority: number) {
     this.db
-      .prepare('insert or replace into agenda select ?, value, ?, ? from json_each(?)')
+      // Writes nothing if the job is the same, so that the server also starts with a full disk.
+      .prepare(
+        `insert into agenda (kind, subject, at, turn) select ?, value, ?, ? from json_each(?) where true
+          on conflict do update set at = excluded.at, turn = excluded.turn
+          where at <> excluded.at or turn <> excluded.turn`,
+      )
       .run(kind, dueAt, priority, JSON.stringify(subjects))
   }
 

@@ -56,6 +56,18 @@ it('lets the server start even if a sample person has left', async () => {
   await expect(createApp(services)).resolves.toBeDefined()
 })
 
+it('writes nothing when the server starts again, since the disk may be full', async () => {
+  const now = new Date('2025-04-01T10:00').getTime()
+  const services = openServices({ isInMemory: true, now: () => now })
+  const changes = () =>
+    (services.db.prepare('select total_changes() as total').get() as { total: number }).total
+  await createApp(services)
+  await services.jobQueue.settle()
+  const before = changes()
+  await createApp(services)
+  expect(changes()).toBe(before)
+})
+
 it('runs company migrations for a new company, and rolls a migration back if it fails', async () => {
   const services = openServices({ isInMemory: true })
   await createApp(services)

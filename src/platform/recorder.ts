@@ -93,8 +93,9 @@ export function useRecorder({ maxDuration = 60_000, busyMessage, onStop }: Recor
       if (!duration) finish()
       release()
       volumeMeter.close()
-      // If the microphone is gone, Safari may send this event twice, and the sound only with the second.
-      if (!chunks.length) await new Promise(resolve => setTimeout(resolve, 1000))
+      // If the microphone is gone, Safari may send this event twice, and the sound only with the second. Very
+      // short recordings may be empty in any case.
+      if (!chunks.length && duration > 1000) await new Promise(resolve => setTimeout(resolve, 1000))
       const file = new File(chunks, `${Date.now()}.${extension}`, { type: type.split(';')[0] })
       if (thisStart > lastDiscarded) onStop({ file, duration: file.size && duration })
     }
@@ -115,7 +116,14 @@ export function useRecorder({ maxDuration = 60_000, busyMessage, onStop }: Recor
   }
 
   onScopeDispose(discard)
-  return { recording: readonly(recording), seconds: readonly(seconds), level: readonly(level), start, stop }
+  return {
+    recording: readonly(recording),
+    seconds: readonly(seconds),
+    level: readonly(level),
+    start,
+    stop,
+    discard,
+  }
 }
 
 function openVolumeMeter(microphone: MediaStream) {

@@ -4,13 +4,14 @@ import { topPage } from './pageStack'
 
 /** The next back action calls `close` instead of leaving the page. Returns a function that undoes this. */
 export function closeOnBack(close: () => void) {
-  const actions = topPage()?.backActions ?? []
+  const page = topPage()
+  const actions = page?.backActions ?? []
   const back = () => {
     close()
     return true
   }
   actions.push(back)
-  const removeListener = onCloseRequest(close)
+  const removeListener = onCloseRequest(close, page)
   return () => {
     removeListener()
     if (actions.includes(back)) actions.splice(actions.indexOf(back), 1)

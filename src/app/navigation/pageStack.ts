@@ -14,7 +14,6 @@ import {
 } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
-import { setPageOnTop } from '@/platform/closeRequests'
 import { isRecording } from '@/platform/microphone'
 import { hasNetwork, onForeground, onOnline } from '@/platform/network'
 import { clearPageValues, getPageValues, savePageValue } from '@/platform/pageStorage'
@@ -262,7 +261,6 @@ router.afterEach((to, _from, failure) => {
   // Before a reload, another page may have had this index and stored its state.
   if (navigation && navigation.kind !== 'back') clearPageValues(newIndex)
   stack.splice(0, stack.length, ...remainingPages)
-  setPageOnTop(topPage())
   for (const page of closedPages) {
     page.hide()
     page.resolveAnswer?.(page.answer)

@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { refusalListener } from '@/api/refusals'
 import Confirm from './Confirm.vue'
 
-vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {} }))
+vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {}, topPage() {} }))
 
 it('runs the operation once at a time, and stays open until the parent closes it', async () => {
   let finish = () => {}

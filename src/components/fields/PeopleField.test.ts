@@ -9,7 +9,7 @@ import PeopleField from './PeopleField.vue'
 
 vi.mock('@/api/people')
 vi.mock('@/app/toasts')
-vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {} }))
+vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {}, topPage() {} }))
 vi.mock('@/chat/remarkNames', () => ({ useRemarkNames: () => ref(new Map([['CG-ben', '老本']])) }))
 // Renders all rows, since the test has no layout.
 vi.mock('virtua/vue', async () => {

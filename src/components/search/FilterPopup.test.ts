@@ -6,7 +6,7 @@ import type { FilterConfig } from './filterConfig'
 import AppPopup from '@/components/AppPopup.vue'
 import FilterPopup from './FilterPopup.vue'
 
-vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {} }))
+vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {}, topPage() {} }))
 
 const config: FilterConfig[] = [
   { name: '公司规模', key: 'scale', view: 'Scale' },

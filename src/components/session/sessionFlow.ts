@@ -148,6 +148,8 @@ export async function refreshUser() {
 export async function deleteAccount() {
   const { logoutDelete } = await import('@/api/crm')
   if (!(await logoutDelete())) return false
+  // Otherwise the chat would reconnect, and a message would say that the session has expired.
+  await leaveChat()
   void sysToast('注销成功', 'none', 2000)
   await wait(1000)
   signOut()

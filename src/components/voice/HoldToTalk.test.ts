@@ -5,8 +5,8 @@ import { ref } from 'vue'
 import type { RecorderOptions } from '@/platform/recorder'
 import HoldToTalk from './HoldToTalk.vue'
 
-/** The phone's microphone. `allow` grants the permission. */
-const phone = vi.hoisted(() => ({ duration: 0, starts: 0, allow: () => {} }))
+/** The phone's microphone. `allow` grants the permission, `deliver` passes on the last recording. */
+const phone = vi.hoisted(() => ({ duration: 0, starts: 0, allow: () => {}, deliver: () => {} }))
 const toast = vi.hoisted(() => vi.fn())
 vi.mock('@/app/toasts', () => ({ sysToast: toast }))
 vi.mock('@/platform/recorder', () => ({
@@ -18,9 +18,11 @@ vi.mock('@/platform/recorder', () => ({
       level: ref(0),
       start: async () => void (phone.starts++, (recording.value = true)),
       stop() {
-        if (recording.value) onStop({ file: new File([], 'a.webm'), duration: phone.duration })
+        if (recording.value)
+          phone.deliver = () => onStop({ file: new File([], 'a.webm'), duration: phone.duration })
         recording.value = false
       },
+      discard: () => (recording.value = false),
     }
   },
 }))
@@ -33,7 +35,7 @@ const PermissionPrompt = {
 }
 
 beforeEach(() => {
-  Object.assign(phone, { duration: 5000, starts: 0 })
+  Object.assign(phone, { duration: 5000, starts: 0, deliver() {} })
   toast.mockClear()
   HTMLElement.prototype.setPointerCapture = () => {}
 })
@@ -42,6 +44,7 @@ it.each([
   { name: 'sends when the finger is lifted', steps: ['allow', 'pointerup'], sent: 1 },
   { name: 'sends after a small slip', steps: ['allow', 'up 100', 'pointerup'], sent: 1 },
   { name: 'drops what the finger slid away from', steps: ['allow', 'up 101', 'pointerup'], sent: 0 },
+  { name: 'drops it after the next press', steps: ['allow', 'up 101', 'pointerup', 'pointerdown'], sent: 0 },
   { name: 'sends when the finger came back', steps: ['allow', 'up 200', 'up 0', 'pointerup'], sent: 1 },
   { name: 'tells of a short one', steps: ['allow', 'pointerup'], duration: 999, sent: 0, told: 1 },
   { name: 'drops it when the system takes over', steps: ['allow', 'pointercancel'], sent: 0 },
@@ -57,6 +60,7 @@ it.each([
     else await button.trigger(step)
     await new Promise(resolve => setTimeout(resolve))
   }
+  phone.deliver()
   expect([phone.starts, button.emitted('recorded')?.length ?? 0]).toEqual([starts, sent])
   expect(toast.mock.calls).toEqual(told ? [['录音时间太短']] : [])
 })

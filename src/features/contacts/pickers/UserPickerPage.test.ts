@@ -22,6 +22,7 @@ vi.mock('@/chat/remarkNames', () => ({ useRemarkNames: () => ref(new Map([['CG-b
 vi.mock('@/app/navigation/pageStack', () => ({
   onBack() {},
   usePage() {},
+  topPage() {},
   closeOrGoBack() {},
   useAnswer: () => (answer: OrganizationNode[]) => answers.push(answer),
 }))
