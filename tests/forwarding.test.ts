@@ -86,6 +86,8 @@ it('forwards to the conversation under the finger while another one moves up', a
   await selectNewest(phone, 1)
   await top(phone).getByRole('button', { name: '逐一转发' }).click()
   await waitForTitle(phone, '选择会话')
+  // During the page transition, taps are ignored.
+  await phone.waitForTimeout(500)
   const row = (await top(phone).getByRole('button', { name: '赵子轩' }).first().boundingBox())!
   const finger = await drag(phone, row.x + 100, row.y + 30)
   appendMessage(codeOf('mawj'), lin, text('在吗'))
