@@ -5,6 +5,7 @@ interface Profile {
 
 export interface ListedPerson {
   userID?: string
+  conversationID?: string
   avatar?: string
   remark?: string
   nickName?: string

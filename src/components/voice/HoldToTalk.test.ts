@@ -44,6 +44,11 @@ it.each([
   { name: 'sends when the finger is lifted', steps: ['allow', 'pointerup'], sent: 1 },
   { name: 'sends after a small slip', steps: ['allow', 'up 100', 'pointerup'], sent: 1 },
   { name: 'drops what the finger slid away from', steps: ['allow', 'up 101', 'pointerup'], sent: 0 },
+  {
+    name: 'drops it if the finger slid away before the start',
+    steps: ['up 101', 'allow', 'pointerup'],
+    sent: 0,
+  },
   { name: 'drops it after the next press', steps: ['allow', 'up 101', 'pointerup', 'pointerdown'], sent: 0 },
   { name: 'sends when the finger came back', steps: ['allow', 'up 200', 'up 0', 'pointerup'], sent: 1 },
   { name: 'tells of a short one', steps: ['allow', 'pointerup'], duration: 999, sent: 0, told: 1 },
