@@ -33,6 +33,7 @@ it('passes open records of a leaver on to the superior, with a single message', 
 it('sends no second message when the migrations of a newer server version look for more records', async () => {
   const { as, services } = await openCompany()
   for (const userName of ['chenyn', 'liusy']) await as(userName).del('/sys/monitor/v1/online/logoutAndDel')
+  await services.jobQueue.settle()
   const messages = () =>
     ['linxm', 'huangyt'].map(userName =>
       textsTo(services, userName).filter(text => text.includes('由您继续处理')),
