@@ -109,7 +109,7 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['tests/**/*.test.ts'],
-          globalSetup: './tests/browser.ts',
+          globalSetup: ['./tests/browser.ts'],
           // Each drives several phones. Beside the other tests, or more at once, they wait for each other.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
@@ -117,6 +117,7 @@ export default defineConfig({
         },
       },
     ],
+    globalSetup: ['./tests/tempFolder.ts'],
     setupFiles: './tests/unitSetup.ts',
     // Long enough for a busy machine.
     testTimeout: 180_000,

@@ -129,5 +129,7 @@ export async function drag(phone: Page, x: number, ...heights: number[]) {
       type: index ? 'touchMove' : 'touchStart',
       touchPoints: [{ x, y }],
     })
+  // A finger that is lifted while it moves makes the list scroll on.
+  await phone.waitForTimeout(100)
   return { lift: () => screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }) }
 }

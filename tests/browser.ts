@@ -1,14 +1,17 @@
 import { execFileSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { chromium } from 'playwright-core'
 
-function findChromium() {
+/** Returns the path of an installed browser. */
+export function findChromium() {
   for (const name of [process.env.CHROME, 'chromium', 'chromium-browser', 'google-chrome'])
     try {
       if (name) return execFileSync('which', [name], { encoding: 'utf8' }).trim()
     } catch {
       // This browser is not installed.
     }
-  throw new Error('No Chromium: install it (apt-get install chromium) or name it in CHROME')
+  const path = chromium.executablePath()
+  return existsSync(path) ? path : undefined
 }
 
 const options = () => ({

@@ -128,8 +128,16 @@ it('replaces the keyboard with emojis and back, without moving the chat', async 
     await expect.poll(bottom).toBe(place)
     await expect.poll(distanceToEnd).toBe(0)
   }
+  // Measured in the page: on a busy machine, the app would no longer expect the keyboard to close.
+  const bottomAfterTap = field.evaluate(
+    element =>
+      new Promise(resolve => {
+        const measure = () => resolve(Math.round(element.getBoundingClientRect().bottom))
+        document.addEventListener('click', () => setTimeout(measure, 100), { once: true })
+      }),
+  )
   await button('表情').tap()
-  await checkPosition()
+  expect(await bottomAfterTap).toBe(place)
   await keyboard(0)
   await checkPosition()
   await button('🎉').tap()
