@@ -5,6 +5,7 @@ import { sessionRecord, sessionToken } from './api/currentSession'
 import App from './App.vue'
 import { entryPage, router } from './app/navigation/pageStack'
 import { addPages, setPageLoader } from './app/navigation/pageTable'
+import { retryUntilLoaded } from './app/requests/retryUntilLoaded'
 import { pages } from './features/sign-in/pages'
 import { pinia } from './stores/pinia'
 import './theme.css'
@@ -14,10 +15,8 @@ import './features/sign-in/SignInPage.vue'
 addPages(pages)
 setPageLoader(() => {
   // Sets the time zone, which the pages for signing in don't need.
-  import('./app/formatting/dates').then(
-    ({ setCompanyTimeZone }) =>
-      watch(() => sessionRecord.value?.timeZone, setCompanyTimeZone, { immediate: true, flush: 'sync' }),
-    () => {},
+  void retryUntilLoaded(() => import('./app/formatting/dates')).then(({ setCompanyTimeZone }) =>
+    watch(() => sessionRecord.value?.timeZone, setCompanyTimeZone, { immediate: true, flush: 'sync' }),
   )
   return import('./pages')
 })

@@ -128,3 +128,10 @@ it('signs in and opens pages although requests for their files have failed', asy
   await phone.getByRole('button', { name: '打卡' }).click()
   await phone.getByText('页面加载失败，请检查网络或刷新后重试').waitFor()
 })
+
+it('starts the chat although the first request for one of its files has failed', async () => {
+  const phone = await app.phoneOf('linxm')
+  await phone.route('**/assets/chat-*.css', route => route.abort(), { times: 1 })
+  await phone.reload()
+  await top(phone).getByText('客户端小组').waitFor()
+})
