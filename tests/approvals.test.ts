@@ -206,7 +206,8 @@ it('notifies the next approver after a phone has crashed, and after an approver 
   const chen = await phoneOf('chenyn')
   await chen.phone.goto(`${app.url}/examine_packages/examine/create/select-template`)
   await chen.page().getByText('通用申请').click()
-  await chen.page().getByPlaceholder('请输入标题').fill('借用演示手机')
+  const title = chen.page().getByPlaceholder('请输入标题')
+  await title.fill('借用演示手机')
   // Closes the phone as soon as the server has stored the approval.
   const saved = new Promise<void>(resolve => {
     void chen.phone.route('**/workflow/v1/addWorkflow', async route => {
@@ -214,8 +215,11 @@ it('notifies the next approver after a phone has crashed, and after an approver 
       resolve()
     })
   })
-  await chen.button('提交').click()
+  // Unlike a click, a tap leaves the keyboard open.
+  await chen.button('提交').tap()
   await saved
+  await chen.phone.keyboard.insertText('，周五归还')
+  expect(await title.inputValue(), 'text that would be lost').toBe('借用演示手机')
   await chen.phone.context().close()
 
   const lin = await phoneOf('linxm')

@@ -85,6 +85,11 @@ it('restores a form and its editor after the system has stopped the app in the b
   const { heading, text, write } = await open(first)
   await heading.fill('消防演练')
   await write.click()
+  await text.fill('集合地点在东门')
+  await hide(first)
+  // Phones may also end only the page, and load it again.
+  await first.reload()
+  await text.getByText('集合地点在东门').waitFor()
   await text.fill('集合地点在南门')
   await hide(first)
   await first.close()

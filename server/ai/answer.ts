@@ -30,8 +30,8 @@ function listFinds(finds: SearchResultOfKind[]) {
   if (!finds.length) return '没有找到相关内容'
   const lines = finds.map((find, index) => {
     const { title, content } = find
-    // The title of a chat message is the beginning of its text, which isn't repeated.
-    const beginning = plainLine(content.replace(title, ''), 80)
+    // Titles aren't repeated: the content often has them as a line, and the title of a chat message is its beginning.
+    const beginning = plainLine(`\n${content}`.replace(`\n${title}`, '\n'), 80)
     return `${index + 1}. **${plainLine(title)}**（${sourceLabel(find)}）  \n   ${beginning}`
   })
   return `找到 ${finds.length} 条相关内容：\n\n${lines.join('\n')}`

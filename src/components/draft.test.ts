@@ -8,9 +8,10 @@ import { pageKey, type OpenPage } from '@/app/navigation/pageStack'
 import { useDraft } from './draft'
 
 const persist = vi.hoisted(() => vi.fn())
+const pageState = vi.hoisted(() => ({ restored: undefined as unknown }))
 vi.mock('@/app/navigation/pageState', () => ({
   formKey: '',
-  usePageState: () => ({ persist }),
+  usePageState: () => ({ ...pageState, persist }),
   hasAnswer: () => false,
 }))
 vi.mock('./confirmLeave', () => ({ useConfirmLeave() {} }))
@@ -125,4 +126,22 @@ it('restores the draft of a record that has changed in its list since', () => {
   form.value.text = 'a'
   requestEvents.emit('sessionOver', { token: '' })
   expect(open(50).form.value.text).toBe('a')
+})
+
+it('saves a record of its own in a copied browser tab, unless the form was sent before', async () => {
+  /** The stored draft, which a copied tab and a reload restore. */
+  function stored() {
+    dispatchEvent(new Event('pagehide'))
+    return persist.mock.lastCall![0] as { id: string }
+  }
+  const { touch, send } = useDraft(ref({ text: '' }))
+  touch()
+  const unsent = (pageState.restored = stored())
+  useDraft(ref({ text: '' }))
+  expect(stored().id).not.toBe(unsent.id)
+  await send(async () => false)
+  const sent = (pageState.restored = persist.mock.lastCall![0])
+  useDraft(ref({ text: '' }))
+  expect(stored().id).toBe(sent.id)
+  pageState.restored = undefined
 })

@@ -66,7 +66,8 @@ export function useDraft<Form extends object>(
 
   const { restored: restoredState, persist } = usePageState<Draft<Form> | null>(`draft ${name}`)
   const stored = restoredState ?? restored ?? legacyDraft
-  let id = stored?.id ?? randomId()
+  /** A copied browser tab restores the same state, but saves a record of its own if this one wasn't sent yet. */
+  let id = (restoredState?.isSent === false ? undefined : stored?.id) ?? randomId()
   let start = stored?.start
   let began: Partial<Form> = stored?.began ?? {}
   let sent: Partial<Form> = stored?.sent ?? {}

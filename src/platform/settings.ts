@@ -1,7 +1,7 @@
 import { version } from '../../package.json'
 
 /** Address of the company server: a build setting or, by default, the page's own origin. */
-const server: string = import.meta.env.VITE_SERVER ?? globalThis.location?.origin ?? ''
+const server: string = (import.meta.env.VITE_SERVER ?? globalThis.location?.origin ?? '').replace(/\/$/, '')
 
 export const serverConfig = {
   apiBaseUrl: `${server}/api`,

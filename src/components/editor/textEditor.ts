@@ -46,7 +46,10 @@ interface Draft {
 export function useTextEditor(text?: InitialText, { onFocus = () => {} } = {}) {
   const initialHtml = text?.html ?? ''
   const { restored, persist } = usePageState<Draft>('text')
-  const name = JSON.stringify(['text', initialHtml, useOpener()])
+  const { restored: storedName, persist: persistName } = usePageState<string>('draft name')
+  // After a reload of the app, the page that has opened the editor is unknown.
+  const name = storedName ?? JSON.stringify(['text', initialHtml, useOpener()])
+  persistName(name)
   const { restored: storedDraft } = useStoredDraft<Draft>(name, () => (draft.changed ? draft : undefined))
   let draft: Draft = restored ?? storedDraft ?? { html: initialHtml, changed: false }
   persist(draft)
