@@ -1,11 +1,12 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 
 /** Returns the secret key in `file`, which is created if missing. Without `file`, returns a new key. */
 export function readSecret(file?: string) {
   if (!file) return randomBytes(32).toString('hex')
-  // A full disk or a power failure can leave an empty file. With an empty key, anybody could sign for anybody.
-  if (!statSync(file, { throwIfNoEntry: false })?.size)
+  // A full disk or a power failure can leave a file that is empty or full of zeros. With such a key, anybody could sign
+  // for anybody.
+  if (!existsSync(file) || !/\w/.test(readFileSync(file, 'utf8')))
     writeFileSync(file, randomBytes(32).toString('hex'), { mode: 0o600 })
   return readFileSync(file, 'utf8')
 }

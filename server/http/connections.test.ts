@@ -50,6 +50,21 @@ it('lets guests read in the chat, but refuses their changes', async () => {
   phone.terminate()
 })
 
+it('answers others while a phone sends thousands of messages at once', async () => {
+  const { people, sessions } = services
+  const token = sessions.start(people.byUserName('chenyn').userId)
+  const phone = new WebSocket(`${server.url.replace('http', 'ws')}/api/jPush/connection`)
+  await once(phone, 'open')
+  phone.send(JSON.stringify({ id: 0, name: 'login', data: { token } }))
+  await once(phone, 'message')
+  let handledCount = 0
+  phone.on('message', () => handledCount++)
+  for (let id = 1; id <= 10_000; id++) phone.send(JSON.stringify({ id, name: 'received' }))
+  await fetch(`${server.url}/api/nothing`)
+  expect(handledCount).toBeLessThan(1000)
+  phone.terminate()
+})
+
 it.each(['//', '/api/nothing'])('closes WebSocket requests for %s, which has no handler', async path => {
   const headers = { Connection: 'Upgrade', Upgrade: 'websocket' }
   const phone = request(server.url, { path, headers })

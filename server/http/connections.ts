@@ -109,7 +109,12 @@ export function acceptWebSockets(
   { path, maxFrameSize }: { path: string; maxFrameSize: number },
   onConnection: (phone: WebSocket, onLogin: () => void) => void,
 ) {
-  const socketServer = new WebSocketServer({ noServer: true, maxPayload: maxFrameSize })
+  const socketServer = new WebSocketServer({
+    noServer: true,
+    maxPayload: maxFrameSize,
+    // One message per tick. A phone that sends thousands at once would block the server, and fill its memory.
+    allowSynchronousEvents: false,
+  })
   const responsivePhones = new WeakSet<WebSocket>()
   server.on('upgrade', (request, stream, head) => {
     if (request.url !== path) return

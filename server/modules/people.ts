@@ -5,7 +5,7 @@ import type { ServiceProvider } from '../../src/api/records/service'
 import type { SessionUser } from '../../src/api/records/session'
 import { parseUserCode } from '../../src/app/people/organization'
 import { isPhoneNumber, normalizePhoneNumber } from '../../src/features/sign-in/rules'
-import { body, ok, Refused } from '../http/responses'
+import { body, membersOnly, ok, Refused } from '../http/responses'
 import { inherit } from '../leavers'
 import { foundUser } from '../people'
 import { pageOf } from '../storage/records'
@@ -77,7 +77,8 @@ export function routes(services: Services) {
 
   return (
     new Hono<RouteEnv>()
-      .get('/config/v1/searchUser', c => {
+      // Not for guests: anybody could find out who has a number, and where they work.
+      .get('/config/v1/searchUser', membersOnly, c => {
         const number = normalizePhoneNumber(c.req.query('phoneNumber') ?? '')
         // The search field sends requests while people type, so most numbers are incomplete.
         if (!isPhoneNumber(number)) return ok(c, [])

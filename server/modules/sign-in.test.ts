@@ -179,6 +179,7 @@ it('lets guests read, but not change anything for others who share their account
     await guest.del('/sys/monitor/v1/online/logoutAndDel'),
     await guest.post('/marked/key/v1/add', { content: 'x', source: 4 }),
     await guest.upload('/storage/v1/uploadAvatar', file),
+    await guest.get('/config/v1/searchUser?phoneNumber=13800000001'),
     // Everybody can find the guests' password in the app, and use it on the page for signing in.
     await withToken((await signIn('lusq')).data).del('/sys/monitor/v1/online/logoutAndDel'),
   ])
