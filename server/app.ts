@@ -145,6 +145,8 @@ export async function createApp(services: Services) {
         // The phone app shows pages of this server in its web view.
         frameAncestors: ["'self'", ...appOrigins],
       },
+      // Without `includeSubDomains`: the company's other sites may have no https.
+      strictTransportSecurity: 'max-age=15552000',
       xFrameOptions: false,
       crossOriginResourcePolicy: 'cross-origin',
       // Turned off, since browsers would start another process for the app, which delays the first screen. The header

@@ -18,6 +18,12 @@ it.each([
   expect(configurationError(settings)).toBeUndefined()
 })
 
+it('refuses a time zone that does not exist, in which all times would be those of UTC', () => {
+  vi.stubEnv('TZ', 'Asia/Beijing')
+  expect(configurationError({ ...settings, timeZone: 'Asia/Beijing' })).toContain('TZ')
+  vi.unstubAllEnvs()
+})
+
 it('replaces the sample password in an existing database', () => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'data-'))
   const start = (changed = {}) => openServices({ settings: { ...settings, dataFolder, ...changed } })

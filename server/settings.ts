@@ -18,6 +18,8 @@ export const settings = {
   /** The folder of the database and the uploaded files. */
   dataFolder: env.DATA ?? 'data',
   password: env.SAMPLE_PASSWORD ?? samplePassword,
+  /** The company's time zone, which the server's clock follows. */
+  timeZone: env.TZ,
   /** The address under which phones and other machines reach the server, if there is a proxy in front. */
   publicUrl: env.PUBLIC_URL,
   /** The latest version of the phone app: its number, its https address and its release notes. */
@@ -73,8 +75,20 @@ export function clientAddress(c: Context, { publicUrl }: Settings) {
 
 export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::1'].includes(host)
 
+/** With an unknown time zone, such as "Asia/Beijing", the server's clock shows UTC. */
+function isUnknownTimeZone(timeZone: string) {
+  if (new Date().getTimezoneOffset()) return false
+  try {
+    return !Intl.DateTimeFormat('en', { timeZone })
+  } catch {
+    return true
+  }
+}
+
 /** Returns the reason why the server must not start, if there is one. */
 export function configurationError(settings: Settings) {
+  if (settings.timeZone && isUnknownTimeZone(settings.timeZone))
+    return `TZ is not a time zone: ${settings.timeZone}. Set it to one such as Asia/Shanghai`
   // Behind a proxy everybody can reach the server, although it listens on this machine only.
   if (isLoopback(settings) && !settings.publicUrl) return
   if (settings.password === samplePassword)

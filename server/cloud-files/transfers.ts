@@ -4,15 +4,12 @@ import type { Context } from 'hono'
 import type { CloudTransferRecord } from '../../src/api/records/cloud'
 import type { SessionUser } from '../../src/api/records/session'
 import { change } from '../http/responses'
-import { afterCommit, isStorageFailure } from '../storage/database'
+import { afterCommit, retryUntilSaved } from '../storage/database'
 import { Records, type PageQuery, type Stored } from '../storage/records'
 import type { RouteEnv, Services } from '../services'
 import { receiveFile, type Upload } from '../http/uploads'
 
 type Transfer = Omit<CloudTransferRecord, 'id' | 'fileUrl'> & { filePath: string }
-
-/** In ms. */
-const retryDelay = 10_000
 
 /** Running and finished uploads to the drive. */
 export class Transfers {
@@ -27,14 +24,8 @@ export class Transfers {
     this.removeUnfinished(this.transfers.ids({ where: { status: 1 } }))
   }
 
-  /** If the disk is full, removes them when it has space again. */
   private removeUnfinished(ids: string[]) {
-    try {
-      for (const id of ids) this.transfers.remove(id)
-    } catch (error) {
-      if (!isStorageFailure(error)) throw error
-      setTimeout(() => this.removeUnfinished(ids), retryDelay).unref()
-    }
+    retryUntilSaved(() => ids.forEach(id => this.transfers.remove(id)))
   }
 
   running = ({ userId }: SessionUser) => this.transfers.list({ ownerId: userId, where: { status: 1 } })

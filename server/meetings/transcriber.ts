@@ -1,5 +1,5 @@
 import { hour, minute } from '../../src/app/formatting/dateMath'
-import { atomic } from '../storage/database'
+import { atomic, retryUntilSaved } from '../storage/database'
 import type { Services } from '../services'
 import { transcribe } from '../speech'
 import { transcriptJob, type Recordings } from './recordings'
@@ -29,7 +29,7 @@ export class Transcriber {
       void this.processQueue()
     })
     // Recordings that were waiting when the server stopped, or made before there was a speech service.
-    jobQueue.enqueueAll(transcriptJob, recordings.untranscribedMeetingIds())
+    retryUntilSaved(() => jobQueue.enqueueAll(transcriptJob, recordings.untranscribedMeetingIds()))
   }
 
   private async processQueue() {

@@ -249,6 +249,14 @@ it('transcribes recordings from before there was a speech service, after new one
   expect(transcribed).toEqual(['丙', '甲', '乙'])
 })
 
+it('lets the server start with a full disk while recordings wait for their words', async () => {
+  const { services } = await openMeeting()
+  vi.spyOn(services.jobQueue, 'enqueueAll').mockImplementation(() => {
+    throw Object.assign(new Error('full'), { code: 'SQLITE_FULL' })
+  })
+  await expect(createApp(services)).resolves.toBeDefined()
+})
+
 it('retries recordings that an earlier version has given up', async () => {
   const { services, lin, meetingId, save, transcript } = await openMeeting()
   meetingsOf(services).records.change(meetingId, {

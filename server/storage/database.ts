@@ -12,6 +12,19 @@ export function addColumn(db: Database.Database, table: string, column: string) 
 export const isStorageFailure = (error: unknown) =>
   /^SQLITE_(FULL|IOERR|BUSY|READONLY)/.test((error as { code?: string } | undefined)?.code ?? '')
 
+/** In ms. */
+const retryDelay = 10_000
+
+/** For changes that the server makes by itself. If the disk is full, makes them when it has space again. */
+export function retryUntilSaved(work: () => void) {
+  try {
+    work()
+  } catch (error) {
+    if (!isStorageFailure(error)) throw error
+    setTimeout(() => retryUntilSaved(work), retryDelay).unref()
+  }
+}
+
 /** What to do after the current transaction, by database. */
 const commitActions = new WeakMap<Database.Database, (() => void)[]>()
 
@@ -24,7 +37,9 @@ export function atomic<Result>(db: Database.Database, work: () => Result): Resul
   const actions: (() => void)[] = []
   commitActions.set(db, actions)
   let result: Result
-  db.exec('begin')
+  // Immediate, so that no other program can write between a read and a write of `work`: then this write would fail, and
+  // all later ones too until the server restarts.
+  db.exec('begin immediate')
   try {
     result = work()
     db.exec('commit')
