@@ -6,7 +6,7 @@ import { CODE } from '../../src/chat/client/types'
 import type { SocketResponse } from '../../src/platform/reconnectingSocket'
 import { readJson } from '../http/responses'
 import { acceptWebSockets } from '../http/connections'
-import { eventLoopTick, waitForTurn } from '../queues'
+import { eventLoopTick, queueLength, waitForTurn } from '../queues'
 import { signInRequired } from '../http/refused'
 import type { Chat } from './chat'
 import { isReadOnly, operationsOf, type Operations } from './operations'
@@ -14,6 +14,10 @@ import type { Phone, FramePart } from './phones'
 import { ChatRefusal } from './refusals'
 
 const path = '/api/chat'
+/** Memory that an unsent part of a frame takes beside its content, in bytes. */
+const partOverhead = 1000
+/** Per user. The requests of closed connections also wait, so a client that reconnects without pause adds more. */
+const maxWaitingRequests = 100_000
 
 const requestForm = z.object({ id: z.number(), name: z.string(), data: z.unknown().optional() })
 const accountForm = z.object({
@@ -35,12 +39,15 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, onLo
   let session = ''
   let isGuest = false
   let hasBroadcast = false
+  let unsentParts = 0
+  const onSent = () => void unsentParts--
   function send(...frame: FramePart[]) {
     const last = frame.length - 1
-    frame.forEach((part, index) => socket.send(part, { binary: false, fin: index === last }))
+    unsentParts += frame.length
+    frame.forEach((part, index) => socket.send(part, { binary: false, fin: index === last }, onSent))
   }
 
-  const bufferedBytes = () => socket.bufferedAmount
+  const bufferedBytes = () => socket.bufferedAmount + unsentParts * partOverhead
   const disconnect = () => socket.terminate()
 
   function logIn({ id, data }: Request) {
@@ -115,13 +122,16 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, onLo
     while (hasBroadcast && chat.phones.hasManyDelayed())
   }
 
+  let waitingCount = 0
   socket.on('message', text => {
+    if (phone && queueLength(phone.user) > maxWaitingRequests) return disconnect()
     const turn = phone && waitForTurn(phone.user, waitForBroadcast)
     if (!turn) return handleMessage(String(text))
     // Otherwise, waiting requests would fill the memory.
     socket.pause()
+    waitingCount++
     void turn.then(() => {
-      socket.resume()
+      if (!--waitingCount) socket.resume()
       handleMessage(String(text))
     })
   })

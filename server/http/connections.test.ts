@@ -7,6 +7,7 @@ import { WebSocket } from 'ws'
 import { newId } from '../storage/records'
 import { idempotencyHeader } from './idempotency'
 import { serve } from './serve'
+import { queueLength } from '../queues'
 import { openServices } from '../services'
 
 let clockOffset = 0
@@ -63,6 +64,27 @@ it('answers others while a phone sends thousands of messages at once', async () 
   await fetch(`${server.url}/api/nothing`)
   expect(handledCount).toBeLessThan(1000)
   phone.terminate()
+})
+
+it('reads no further chat requests of a user while earlier ones wait', async () => {
+  const { people, sessions, chat } = services
+  const { userId, userCode } = people.byUserName('zhaozx')
+  const { userSig } = chat.account(userCode, sessions.start(userId))
+  let handledCount = 0
+  const phones = await Promise.all(
+    Array.from({ length: 4 }, async () => {
+      const phone = new WebSocket(`${server.url.replace('http', 'ws')}/api/chat`)
+      await once(phone, 'open')
+      phone.send(JSON.stringify({ id: 0, name: 'login', data: { userID: userCode, userSig } }))
+      await once(phone, 'message')
+      return phone.on('message', () => handledCount++)
+    }),
+  )
+  const ping = JSON.stringify({ id: 1, name: 'ping', data: { text: 'x'.repeat(1000) } })
+  for (const phone of phones) for (let count = 0; count < 5000; count++) phone.send(ping)
+  await expect.poll(() => handledCount).toBeGreaterThan(2000)
+  expect(queueLength(userCode)).toBeLessThan(1000)
+  phones.forEach(phone => phone.terminate())
 })
 
 it.each(['//', '/api/nothing'])('closes WebSocket requests for %s, which has no handler', async path => {

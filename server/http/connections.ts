@@ -144,7 +144,8 @@ export function acceptWebSockets(
   // Phones respond to pings even if the app is in the background and its timers are paused.
   const pingTimer = setInterval(() => {
     for (const phone of socketServer.clients)
-      if (responsivePhones.delete(phone)) phone.ping()
+      // Responses of a paused phone are not read.
+      if (responsivePhones.delete(phone) || phone.isPaused) phone.ping()
       else phone.terminate()
   }, pingInterval)
   server.on('close', () => clearInterval(pingTimer))

@@ -30,7 +30,7 @@ export const companyMigrations = {
 
 /** Finds colleagues, visitors and customer service by name, and all people by phone number or chat account. */
 export function routes(services: Services) {
-  const { people, search, settings, chat, rateLimiter } = services
+  const { people, search, settings, chat, rateLimiter, sessions } = services
   const worksHere = ({ userId, companyId }: SessionUser) => people.isColleague(userId, companyId)
 
   // Visitors only know their host, so a host who leaves needs a successor.
@@ -92,12 +92,13 @@ export function routes(services: Services) {
       .get('/sys/user/v1/getUserByCode/:userCode', c => {
         const user = people.byCode(c.req.param('userCode'))
         if (!user) throw new Refused('用户不存在')
+        const isGuest = sessions.isGuest(sessions.idOf(c.get('token')))
         return ok(c, {
           companyName: user.company?.companyName,
           deptName: user.dept?.deptName,
           postName: user.postName,
-          // People who have deleted their account can't be called.
-          phoneNumber: people.isActive(user.userCode) ? user.phonenumber : '',
+          // People who have deleted their account can't be called. Guests, who may be anybody, get no numbers.
+          phoneNumber: people.isActive(user.userCode) && !isGuest ? user.phonenumber : '',
         })
       })
       .post('/sys/user/v1/getAllUserList', async c => {

@@ -10,6 +10,7 @@ import { sendItem } from '../push'
 import type { RouteEnv, Services } from '../services'
 
 const path = '/api/jPush/connection'
+const maxBufferedBytes = 1024 * 1024
 
 /**
  * Returns the users who get a notice of the message: the receiver, unless the sender is blocked, or the members who
@@ -70,6 +71,8 @@ export function attach(services: Services, server: Server) {
   acceptWebSockets(server, { path, maxFrameSize: 4096 }, (phone, onLogin) => {
     let token = ''
     phone.on('message', text => {
+      // Otherwise, responses that the phone doesn't read would fill the memory.
+      if (phone.bufferedAmount > maxBufferedBytes) return phone.terminate()
       const request = phoneRequest.safeParse(readJson(String(text))).data
       if (!request) return phone.close()
       const { id, name, data } = request
