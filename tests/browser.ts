@@ -14,19 +14,23 @@ export function findChromium() {
   return existsSync(path) ? path : undefined
 }
 
-const options = () => ({
-  executablePath: findChromium(),
-  args: [
-    '--disable-gpu',
-    '--disable-quic',
-    '--no-first-run',
-    '--disable-background-networking',
-    '--disable-component-update',
-    '--disable-sync',
-    '--use-fake-ui-for-media-stream',
-    '--use-fake-device-for-media-stream',
-  ],
-})
+function options() {
+  const executablePath = findChromium()
+  if (!executablePath) throw new Error('No Chromium: install it, or set CHROME to its path')
+  return {
+    executablePath,
+    args: [
+      '--disable-gpu',
+      '--disable-quic',
+      '--no-first-run',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+      '--use-fake-ui-for-media-stream',
+      '--use-fake-device-for-media-stream',
+    ],
+  }
+}
 
 /** Connects to the browser of the test run. Scripts start their own. */
 export const openBrowser = () =>
