@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Base } from './base'
+import { write } from './storage/database'
 
 interface CodeValues {
   captcha: string
@@ -41,8 +42,10 @@ export class OneTimeCodes {
     const { db, now } = this.base
     const { lifetime, tries } = limits[kind]
     const id = randomBytes(18).toString('base64url')
-    db.prepare('delete from one_time_codes where expires <= ?').run(now())
-    db.prepare('insert into one_time_codes (id, kind, meaning, tries, expires) values (?, ?, ?, ?, ?)').run(
+    write(db, 'delete from one_time_codes where expires <= ?', now())
+    write(
+      db,
+      'insert into one_time_codes (id, kind, meaning, tries, expires) values (?, ?, ?, ?, ?)',
       ...[id, kind, JSON.stringify(meaning), tries, now() + lifetime],
     )
     return id
@@ -64,8 +67,8 @@ export class OneTimeCodes {
     if (!row) return
     const meaning = JSON.parse(row.meaning) as CodeValues[Kind]
     const isMatch = matches(meaning)
-    if (isMatch || row.tries <= 1) db.prepare('delete from one_time_codes where id = ?').run(id)
-    else db.prepare('update one_time_codes set tries = tries - 1 where id = ?').run(id)
+    if (isMatch || row.tries <= 1) write(db, 'delete from one_time_codes where id = ?', id)
+    else write(db, 'update one_time_codes set tries = tries - 1 where id = ?', id)
     return isMatch ? meaning : undefined
   }
 }

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { Base } from './base'
-import { addColumn, isStorageFailure } from './storage/database'
+import { addColumn, isStorageFailure, write } from './storage/database'
 
 const hour = 3600_000
 /** Session expiry: 30 days after the last use, in ms. */
@@ -120,6 +120,6 @@ export class Sessions {
   }
 
   private run(sql: string, ...values: unknown[]) {
-    this.base.db.prepare(sql).run(values)
+    write(this.base.db, sql, ...values)
   }
 }

@@ -18,9 +18,16 @@ it.each([
   expect(configurationError(settings)).toBeUndefined()
 })
 
-it('refuses a time zone that does not exist, in which all times would be those of UTC', () => {
-  vi.stubEnv('TZ', 'Asia/Beijing')
-  expect(configurationError({ ...settings, timeZone: 'Asia/Beijing' })).toContain('TZ')
+it.each([
+  ['Asia/Beijing', true],
+  ['asia/shanghai', true],
+  ['Asia/Shanghai', false],
+  [':UTC', false],
+  ['UTC0', false],
+  [':/etc/localtime', false],
+])('refuses the time zone %s if all times would be those of UTC: %s', (timeZone, isRefused) => {
+  vi.stubEnv('TZ', timeZone)
+  expect(!!configurationError({ ...settings, timeZone })).toBe(isRefused)
   vi.unstubAllEnvs()
 })
 

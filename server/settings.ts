@@ -75,15 +75,14 @@ export function clientAddress(c: Context, { publicUrl }: Settings) {
 
 export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::1'].includes(host)
 
-/** With an unknown time zone, such as "Asia/Beijing", the server's clock shows UTC. */
-function isUnknownTimeZone(timeZone: string) {
-  if (new Date().getTimezoneOffset()) return false
-  try {
-    return !Intl.DateTimeFormat('en', { timeZone })
-  } catch {
-    return true
-  }
-}
+/**
+ * With an unknown time zone, such as "Asia/Beijing", the server's clock shows UTC, and has no name for it. Nor has it
+ * one for files and rules such as "UTC0", which are valid.
+ */
+const isUnknownTimeZone = (timeZone: string) =>
+  !new Date().getTimezoneOffset() &&
+  !Intl.DateTimeFormat().resolvedOptions().timeZone &&
+  !/^:?\/|\d/.test(timeZone)
 
 /** Returns the reason why the server must not start, if there is one. */
 export function configurationError(settings: Settings) {

@@ -207,7 +207,7 @@ export class ChatDatabase {
   }
 
   run(sql: string, ...values: Value[]) {
-    return this.statement(sql).run(values).changes
+    return this.atomic(() => this.statement(sql).run(values).changes)
   }
 
   insert(table: string, row: Values, onConflict: 'fail' | 'ignore' | 'replace' = 'fail') {

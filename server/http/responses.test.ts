@@ -74,6 +74,22 @@ it('lets people read while nothing can be saved, but reports no change as saved'
   log.mockRestore()
 })
 
+it('writes nothing outside of a transaction while people read and another program has locked the database', async () => {
+  const { data: id } = await chen.post('/businessCircle/add', { content: '合作', accessory: '', scope: 1 })
+  const lock = vi.spyOn(services.db, 'exec').mockImplementation(sql => {
+    if (sql.startsWith('begin')) throw Object.assign(new Error('locked'), { code: 'SQLITE_BUSY' })
+    return services.db
+  })
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const response = await app.request(`/api/businessCircle/getDetailById/${id}?viewTime=5`, {
+    headers: { Authorization: chen.token, [idempotencyHeader]: 'reading' },
+  })
+  expect(await response.json()).toMatchObject({ code: 1000, data: { content: '合作' } })
+  expect(services.db.prepare("select * from answers where request like '%reading'").all()).toEqual([])
+  lock.mockRestore()
+  log.mockRestore()
+})
+
 it('accepts any number of brackets in texts', () => {
   const typed = ['['.repeat(200), '\\"{'.repeat(200)]
   expect(readJson(JSON.stringify(typed))).toEqual(typed)

@@ -122,7 +122,8 @@ export function change<Result>(
     const firstResult = stored && onResubmit && (JSON.parse(stored.answer) as { data: Result }).data
     const result = limitRecordLength(() => (firstResult ? (onResubmit!(firstResult) ?? firstResult) : work()))
     const text = JSON.stringify(success(result))
-    if (request) storedResponses[hasToken ? 'keepSecret' : 'keep'](request, text)
+    // Without a transaction, the user only reads while another program has locked the database.
+    if (request && db.inTransaction) storedResponses[hasToken ? 'keepSecret' : 'keep'](request, text)
     return text
   })
   // Some jobs may be due at once, such as creating today's record of a new series. They must not delay the response.

@@ -3,8 +3,9 @@ import { expect, it, vi } from 'vitest'
 import { openCompany } from '../testing'
 
 const { as, app, services } = await openCompany()
+const lin = as('linxm')
 const store = (content: BlobPart, name: string) =>
-  as('linxm').upload('/storage/v1/uploadAvatar', new File([content], name), { flag: '1019' })
+  lin.upload('/storage/v1/uploadAvatar', new File([content], name), { flag: '1019' })
 
 const picture =
   'iVBORw0KGgoAAAANSUhEUgAAAAMAAAACCAYAAACddGYaAAAAEUlEQVR4nGP8z8Dwn4GBgQEAEQMCAQnoLZIAAAAASUVORK5CYII='

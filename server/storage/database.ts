@@ -28,6 +28,18 @@ export function retryUntilSaved(work: () => void) {
 /** What to do after the current transaction, by database. */
 const commitActions = new WeakMap<Database.Database, (() => void)[]>()
 
+function begin(db: Database.Database) {
+  try {
+    // Immediate, so that no other program can write between a read and a write of a transaction: then this write would
+    // fail, and all later ones too until the server restarts.
+    db.exec('begin immediate; pragma busy_timeout = 5000')
+  } catch (error) {
+    // Nobody can even read while the server waits for another program. So only the first transaction waits for it.
+    db.exec('pragma busy_timeout = 0')
+    throw error
+  }
+}
+
 /**
  * Runs `work` in a transaction, or as a part of the current one. Use it instead of `db.transaction`, which never runs
  * the actions of `afterCommit`.
@@ -37,9 +49,7 @@ export function atomic<Result>(db: Database.Database, work: () => Result): Resul
   const actions: (() => void)[] = []
   commitActions.set(db, actions)
   let result: Result
-  // Immediate, so that no other program can write between a read and a write of `work`: then this write would fail, and
-  // all later ones too until the server restarts.
-  db.exec('begin immediate')
+  begin(db)
   try {
     result = work()
     db.exec('commit')
@@ -59,6 +69,13 @@ export function atomic<Result>(db: Database.Database, work: () => Result): Resul
 }
 
 /**
+ * Runs a statement that writes. Use it instead of `db.prepare(sql).run`: if another program has locked the database, a
+ * statement outside of a transaction stays open, and all later changes are lost until the server restarts.
+ */
+export const write = (db: Database.Database, sql: string, ...values: unknown[]) =>
+  atomic(db, () => db.prepare(sql).run(values))
+
+/**
  * Like `atomic`, but also returns the result if it could not be saved. For requests that read something and store who
  * has read it: with a full disk, people can still read.
  */
@@ -67,9 +84,10 @@ export function atomicRead<Result>(db: Database.Database, work: () => Result): R
   try {
     return atomic(db, () => (answer = { result: work() }).result)
   } catch (error) {
-    if (!answer || !isStorageFailure(error)) throw error
+    if (!isStorageFailure(error)) throw error
     console.error('Reading', error)
-    return answer.result
+    // Without an answer, another program has locked the database. Then people can read what they have read before.
+    return answer ? answer.result : work()
   }
 }
 

@@ -1,5 +1,5 @@
 import type Database from 'libsql'
-import { addColumn, atomic, isStorageFailure } from './database'
+import { addColumn, atomic, isStorageFailure, write } from './database'
 
 interface Job {
   kind: string
@@ -65,7 +65,7 @@ export class JobQueue {
    */
   schedule(kind: string, subject: string, dueAt?: number) {
     if (dueAt === undefined)
-      this.db.prepare('delete from agenda where kind = ? and subject = ?').run(kind, subject)
+      write(this.db, 'delete from agenda where kind = ? and subject = ?', kind, subject)
     else this.insert([subject], kind, dueAt, priorities.normal)
   }
 
@@ -76,14 +76,14 @@ export class JobQueue {
       .get(kind, subject, this.now())
 
   private insert(subjects: string[], kind: string, dueAt: number, priority: number) {
-    this.db
+    write(
+      this.db,
       // Writes nothing if the job is the same, so that the server also starts with a full disk.
-      .prepare(
-        `insert into agenda (kind, subject, at, turn) select ?, value, ?, ? from json_each(?) where true
-          on conflict do update set at = excluded.at, turn = excluded.turn
-          where at <> excluded.at or turn <> excluded.turn`,
-      )
-      .run(kind, dueAt, priority, JSON.stringify(subjects))
+      `insert into agenda (kind, subject, at, turn) select ?, value, ?, ? from json_each(?) where true
+        on conflict do update set at = excluded.at, turn = excluded.turn
+        where at <> excluded.at or turn <> excluded.turn`,
+      ...[kind, dueAt, priority, JSON.stringify(subjects)],
+    )
   }
 
   /** Enqueues a job that runs after the other due jobs. */
@@ -139,7 +139,7 @@ export class JobQueue {
   private runJob(job: Job) {
     const { kind, subject, at } = job
     const remove = () =>
-      this.db.prepare('delete from agenda where kind = ? and subject = ? and at = ?').run(kind, subject, at)
+      write(this.db, 'delete from agenda where kind = ? and subject = ? and at = ?', kind, subject, at)
     try {
       atomic(this.db, () => {
         // Removed first, since the handler may schedule the same job again.
