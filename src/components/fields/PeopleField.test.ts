@@ -105,6 +105,16 @@ it('chooses one person with a tap, and finds people by their remark', async () =
   field.unmount()
 })
 
+it('keeps the chosen person after another tap on them', async () => {
+  const { field, tap, value } = open({ modelValue: 'ben' })
+  await tap('本')
+  document.querySelector<HTMLElement>('.line [aria-checked=true]')!.click()
+  await flushPromises()
+  expect(value()).toBeUndefined()
+  expect(field.emitted('change')).toHaveLength(1)
+  field.unmount()
+})
+
 it('does not open if it is disabled', async () => {
   const { field, tap } = open({ modelValue: 'ann', disabled: true })
   await tap('安')
