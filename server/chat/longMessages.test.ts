@@ -185,8 +185,11 @@ it("disconnects a phone that sends requests but doesn't read the responses", () 
     disconnect: () => void (isDropped = true),
   }
   phones.add(phone)
+  // On a busy machine, frames would be delayed.
+  vi.spyOn(performance, 'now').mockReturnValue(0)
   for (const isOver of [false, false, false, true]) {
     phones.sendSeparately(phone, () => ({ event: 'friends' }))
     expect(isDropped).toBe(isOver)
   }
+  vi.restoreAllMocks()
 })

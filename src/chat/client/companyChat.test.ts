@@ -180,7 +180,7 @@ it('loads all missed messages, in order and once', async () => {
   // Breaks the connection after each of the first pages.
   lin.client.on(EVENT.MESSAGE_RECEIVED, () => lin.received.length < 400 && lin.line.cut())
   lin.line.goOnline()
-  await vi.waitFor(() => expect(lin.received).toHaveLength(703), 5000)
+  await vi.waitFor(() => expect(lin.received).toHaveLength(703))
   expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0', '开会了', ...texts])
   expect(lin.events.filter(name => name === EVENT.MESSAGE_RECALLED)).toHaveLength(1)
   await vi.waitFor(async () =>
@@ -265,7 +265,7 @@ it('keeps working with damaged messages of all types', async () => {
       db.run('update chat_message set type = ?, payload = ? where id = ?', type, payload, ID)
     }
   lin.line.goOnline()
-  await vi.waitFor(() => expect(lin.received).toHaveLength(all.length * damage.length), 5000)
+  await vi.waitFor(() => expect(lin.received).toHaveLength(all.length * damage.length))
   const conversationID = TYPES.C2C + chen.userID
   const fresh = await phoneOf('linxm')
   for (const { client } of [lin, fresh]) {
@@ -392,7 +392,7 @@ it('removes the remark when a friendship ends', async () => {
   await chen.client.updateFriend({ userID: lin.userID, remark: '林总' })
   await vi.waitFor(async () => expect(await remark()).toBe('林总'))
   await lin.client.deleteFriends([chen.userID, zhao.userID])
-  await vi.waitFor(async () => expect(await remark()).toBe(''), 5000)
+  await vi.waitFor(async () => expect(await remark()).toBe(''))
   // Only friends are notified, since others have nothing to reload.
   expect(zhao.events).not.toContain(EVENT.FRIEND_LIST_UPDATED)
 })
@@ -432,7 +432,7 @@ it('reports each signal once to each device, until it is ended or expires', asyn
     )
   }
   const hears = async (...expected: string[]) => {
-    await vi.waitFor(() => expect([...heard].sort()).toEqual(expected), 5000)
+    await vi.waitFor(() => expect([...heard].sort()).toEqual(expected))
     heard.length = 0
   }
 
@@ -596,7 +596,7 @@ it.each([1, 2])('keeps all phones in sync while connections break and messages c
   for (const { name, client, messages } of phones) {
     const fresh = await phoneOf(name)
     const listOf = async (of: ChatClient) => (await of.getConversationList()).data.conversationList
-    await vi.waitFor(async () => expect(await listOf(client)).toEqual(await listOf(fresh.client)), 5000)
+    await vi.waitFor(async () => expect(await listOf(client)).toEqual(await listOf(fresh.client)))
     for (const { conversationID } of await listOf(fresh.client)) {
       const { messageList } = (await fresh.client.getMessageList({ conversationID })).data
       const seen = ({ ID, payload, isRevoked, isPeerRead, flow }: ChatMessage) =>
