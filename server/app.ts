@@ -7,13 +7,14 @@ import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { matchedRoutes } from 'hono/route'
 import { secureHeaders } from 'hono/secure-headers'
+import { yieldIfNeeded } from '../src/app/timing'
 import { Refused, sessionExpired } from './http/responses'
 import { markStreamedToDisk } from './http/connections'
 import { replayResponses, isMultipart, idempotencyHeader } from './http/idempotency'
 import type { RouteEnv, Services } from './services'
 import type { DomainMigrations } from './storage/migrations'
 import { clientAddress, appOrigins } from './settings'
-import { eventLoopTick, waitForTurn } from './queues'
+import { eventLoopTick, waitForTurn, waitSeveralTicks } from './queues'
 import { takesFile } from './http/uploads'
 
 /** Exports of a file in `modules/`, which adds a business domain to the server. */
@@ -55,6 +56,16 @@ async function tooLarge(c: Context) {
   return c.json({ code: 1001, msg: '内容过大' })
 }
 
+/**
+ * Waits for the request's turn, and returns whether its connection has closed since. Such a request delays no others,
+ * and must not run: strangers who send requests and disconnect would fill the memory with them.
+ */
+async function hasClosedBeforeTurn({ env }: Context, queue: string) {
+  const socket = (env as Partial<HttpBindings> | undefined)?.incoming?.socket
+  await waitForTurn(queue, () => (socket?.destroyed ? yieldIfNeeded() : waitSeveralTicks()))
+  return !!socket?.destroyed
+}
+
 function createApi(modules: Module[], services: Services) {
   const api = new Hono<RouteEnv>()
   // Compression makes a page of a list six times smaller.
@@ -81,10 +92,8 @@ function createApi(modules: Module[], services: Services) {
     const userId = sessions.use(sessionId)
     // Signed-in users wait for one tick only: more ticks delayed pages with many requests by 50 % under load.
     const isSignedIn = userId && !sessions.isGuest(sessionId)
-    await waitForTurn(
-      isSignedIn ? userId : clientAddress(c, settings),
-      isSignedIn ? eventLoopTick : undefined,
-    )
+    if (isSignedIn) await waitForTurn(userId, eventLoopTick)
+    else if (await hasClosedBeforeTurn(c, clientAddress(c, settings))) return c.body(null)
     if (isMultipart(c) && matchedRoutes(c).some(({ handler }) => handler === takesFile)) {
       markStreamedToDisk((c.env as Partial<HttpBindings> | undefined)?.incoming)
       return next()
@@ -159,7 +168,7 @@ export async function createApp(services: Services) {
   app.route('/api', createApi(modules, services))
   app.all('/api/*', c => c.json({ code: 1001, msg: '接口不存在' }))
   app.use(async (c, next) => {
-    await waitForTurn(c.req.path)
+    if (await hasClosedBeforeTurn(c, c.req.path)) return c.body(null)
     await next()
   })
   for (const { pages } of modules) if (pages) app.route('/', pages(services))

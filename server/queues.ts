@@ -21,7 +21,7 @@ export const eventLoopTick = () => new Promise(setImmediate)
 
 /** With only one tick between two requests, a client with hundreds of connections shuts the others out. */
 const ticksBetweenRequests = 4
-async function waitSeveralTicks() {
+export async function waitSeveralTicks() {
   for (let tick = 0; tick < ticksBetweenRequests; tick++) await eventLoopTick()
 }
 
@@ -29,7 +29,7 @@ async function waitSeveralTicks() {
  * Fair scheduling: returns a promise for which a request has to wait. Requests of one client, or to one path, begin
  * some ticks apart, so that those of others are read in between.
  */
-export function waitForTurn(name: string, pause: () => Promise<unknown> = waitSeveralTicks) {
+export function waitForTurn(name: string, pause: () => Promise<unknown>) {
   const previousWork = queues.get(name)?.end
   void runInQueue(name, pause)
   return previousWork

@@ -1,13 +1,15 @@
 import { once } from 'node:events'
 import { request } from 'node:http'
-import { connect } from 'node:net'
+import { connect, Socket } from 'node:net'
 import { json } from 'node:stream/consumers'
+import { queryObjects } from 'node:v8'
 import { afterAll, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
+import { createApp } from '../app'
 import { newId } from '../storage/records'
 import { idempotencyHeader } from './idempotency'
 import { serve } from './serve'
-import { queueLength } from '../queues'
+import { eventLoopTick, queueLength } from '../queues'
 import { openServices } from '../services'
 
 let clockOffset = 0
@@ -85,6 +87,26 @@ it('reads no further chat requests of a user while earlier ones wait', async () 
   await expect.poll(() => handledCount).toBeGreaterThan(2000)
   expect(queueLength(userCode)).toBeLessThan(1000)
   phones.forEach(phone => phone.terminate())
+})
+
+it('forgets phones that disconnect while their last messages wait', async () => {
+  const countSockets = () => queryObjects(Socket, { format: 'count' })
+  const before = countSockets()
+  for (let count = 0; count < 50; count++) {
+    const phone = new WebSocket(`${server.url.replace('http', 'ws')}/api/chat`)
+    await once(phone, 'open')
+    for (let id = 1; id <= 3; id++) phone.send('{}')
+    phone.terminate()
+  }
+  await expect.poll(countSockets).toBeLessThan(before + 10)
+})
+
+it('gives no turns to requests whose connections have closed', async () => {
+  const { app } = await createApp(services)
+  const incoming = { socket: { destroyed: true } }
+  for (let count = 0; count < 100; count++) void app.request('/nothing', {}, { incoming })
+  for (let tick = 0; tick < 10; tick++) await eventLoopTick()
+  expect(queueLength('/nothing')).toBe(0)
 })
 
 it.each(['//', '/api/nothing'])('closes WebSocket requests for %s, which has no handler', async path => {

@@ -46,7 +46,10 @@ export const markStreamedToDisk = (request?: IncomingMessage) => void (request &
 const unfinishedRequests = new Map<Socket, { bytesBefore: number; request?: IncomingMessage }>()
 
 function trackRequests(socket: Socket) {
-  const startRequest = () => unfinishedRequests.set(socket, { bytesBefore: socket.bytesRead })
+  const startRequest = () => {
+    // The last messages may come after the connection has closed. Then nothing would remove the socket any more.
+    if (!socket.destroyed) unfinishedRequests.set(socket, { bytesBefore: socket.bytesRead })
+  }
   startRequest()
   socket.on('close', () => unfinishedRequests.delete(socket))
   return startRequest

@@ -164,6 +164,12 @@ it.each([{ isOlder: false }, { isOlder: true }])(
   },
 )
 
+it('disconnects a phone that logs in twice', async () => {
+  const phone = await phoneOf(chen)
+  phone.say('login', { token: chen.token })
+  await phone.gone()
+})
+
 it('disconnects a phone when its session ends', async () => {
   const phone = await phoneOf(zhao)
   expect(await phone.notices()).toEqual([])

@@ -74,7 +74,8 @@ export function attach(services: Services, server: Server) {
       // Otherwise, responses that the phone doesn't read would fill the memory.
       if (phone.bufferedAmount > maxBufferedBytes) return phone.terminate()
       const request = phoneRequest.safeParse(readJson(String(text))).data
-      if (!request) return phone.close()
+      // Phones log in once. Each login takes memory until the phone disconnects.
+      if (!request || (token && request.name === 'login')) return phone.close()
       const { id, name, data } = request
       if (name === 'login') token = data?.token ?? ''
       // Checked each time, since the session may expire in the meantime.

@@ -29,7 +29,7 @@ export const changeSwitchCompany = (company: { companyId: string }) => post<stri
 
 /** Signs out. Needs no token, so that phones that were offline can send it later. */
 export const endSession = (id: string) =>
-  request({ url: path('/session', id), method: 'DELETE', quiet: true })
+  request({ url: path('/session', id), method: 'DELETE', quiet: true, keepalive: true })
 
 export const getCompany = () => get<CompanyChoice[]>('/system/register/companyList')
 export const register = (form: object) => post('/system/register/register', form)
