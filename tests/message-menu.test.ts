@@ -25,6 +25,34 @@ it('keeps the menu of a message open while new messages arrive, and then scrolls
   expect(app.errors).toEqual([])
 })
 
+it('opens at the newest message, also if one was held before the others were loaded', async () => {
+  const { chat, people } = app.services
+  const [from, to] = ['linxm', 'chenyn'].map(name => people.byUserName(name).userCode)
+  const send = (ID: string) => {
+    const payload = { text: ID }
+    chat.threads.append({ ID, from, to, conversationType: TYPES.C2C, type: TYPES.TEXT, payload })
+  }
+  for (let number = 0; number < 20; number++) send(`早${number}`)
+  const lin = await app.phoneOf('linxm')
+  let load = () => {}
+  await lin.routeWebSocket(/api.chat$/, phone => {
+    const server = phone.connectToServer()
+    phone.onMessage(text => {
+      if (String(text).includes('"history"')) load = () => server.send(text)
+      else server.send(text)
+    })
+  })
+  await lin.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=C2C${to}`)
+  await expect.poll(() => String(load)).toContain('send')
+  send('刚才')
+  const newest = top(lin).getByText('刚才', { exact: true })
+  await newest.dispatchEvent('pointerdown')
+  await lin.getByRole('button', { name: '复制' }).waitFor()
+  load()
+  await top(lin).getByText('早19', { exact: true }).waitFor()
+  await expect.poll(() => newest.isVisible()).toBe(true)
+})
+
 it('shows that the user has been removed from a group', async () => {
   const { chat, people } = app.services
   const [linxm, chenyn] = ['linxm', 'chenyn'].map(name => people.byUserName(name).userCode)

@@ -120,7 +120,8 @@ export function provideChatContext({
     !kind || (kind === (isGroup ? 'group' : 'person') && (options.onlyKind ?? kind) === kind)
 
   const messages = useMessages(id)
-  watch(() => messages.loaded.at(-1)?.ID, markRead)
+  // While the newest page is loading, messages may not be shown yet.
+  watch(() => messages.state !== 'loading' && messages.loaded.at(-1)?.ID, markRead)
   providePictures(() => messages.visible.filter(({ isRevoked }) => !isRevoked))
 
   const chat: ChatContext = reactive({

@@ -65,3 +65,36 @@ it('repeats a failed request for missed messages when the phone is online again'
   await respond(2, 6, 7, 9)
   expect(messages.loaded.map(({ sequence }) => sequence)).toEqual([5, 6, 7, 9])
 })
+
+it('shows messages that arrive before the newest page together with it', async () => {
+  requests.length = 0
+  const messages = effectScope().run(() => useMessages('C2Ca'))!
+  void handlers.get(EVENT.MESSAGE_SENT)!({ data: [{ ...createMessage(7), flow: 'out' }, createMessage(8)] })
+  void handlers.get(EVENT.MESSAGE_SENT)!({ data: [createMessage(9)] })
+  void handlers.get(EVENT.MESSAGE_RECALLED)!({ data: [{ ...createMessage(9), isRevoked: true }] })
+  const shown = () => messages.rows.map(({ sequence, isRevoked }) => (isRevoked ? 'recalled' : sequence))
+  // The user's own message doesn't wait.
+  expect(shown()).toEqual([7])
+  await respond(0, 5, 6, 7)
+  expect(shown()).toEqual([5, 6, 7, 8, 'recalled'])
+  expect(messages.rows.map(({ startsRun }) => startsRun)).toEqual([true, false, false, false, false])
+})
+
+it('shows messages that arrive after the newest page could not be loaded', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  requests.length = 0
+  const messages = effectScope().run(() => useMessages('C2Ca'))!
+  requests[0](Promise.reject(new Error('slow')) as never)
+  await new Promise(resolve => setTimeout(resolve))
+  void handlers.get(EVENT.MESSAGE_SENT)!({ data: [createMessage(8)] })
+  expect(messages.rows.map(({ sequence }) => sequence)).toEqual([8])
+  // They stay, also selected, while the page is requested again.
+  messages.setRowState({ check: true }, () => true)
+  void messages.load()
+  expect(messages.rows.map(({ sequence }) => sequence)).toEqual([8])
+  await respond(1, 7, 8)
+  expect(messages.rows.map(({ sequence, check }) => [sequence, check])).toEqual([
+    [7, false],
+    [8, true],
+  ])
+})

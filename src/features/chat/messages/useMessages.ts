@@ -23,9 +23,14 @@ export function useMessages(conversationID: string): ChatMessages {
   const loaded = shallowRef<LoadedMessage[]>([])
   const allOutgoing = useOutgoing()
   const hideNotices = ref(false)
+  /** Until the newest page has loaded or failed. Messages of others that arrive earlier are shown with it. */
+  const isOpening = ref(true)
   const visible = computed(() =>
     loaded.value.filter(
-      message => !message.isDeleted && !(hideNotices.value && noticeKindOf(message)?.isReduced),
+      message =>
+        !message.isDeleted &&
+        !(hideNotices.value && noticeKindOf(message)?.isReduced) &&
+        (!isOpening.value || message.flow === 'out'),
     ),
   )
   const rows = computed(() => {
@@ -84,11 +89,14 @@ export function useMessages(conversationID: string): ChatMessages {
       const page = await getPage()
       if (!page) return
       addPage(page)
+      // Shown alone, earlier messages got a time and an avatar that they may not need below the page.
+      setRowState({ isShowTime: false, startsRun: false }, () => true)
       state.value = 'ready'
     } catch (error) {
       console.error('chat', conversationID, error)
       state.value = 'failed'
     }
+    isOpening.value = false
   }
 
   async function loadOlder(insertSmoothly: (insert: () => void) => Promise<void>) {
