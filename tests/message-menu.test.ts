@@ -27,11 +27,13 @@ it('keeps the menu of a message open while new messages arrive, and then scrolls
 
 it('opens at the newest message, also if one was held before the others were loaded', async () => {
   const { chat, people } = app.services
-  const [from, to] = ['linxm', 'chenyn'].map(name => people.byUserName(name).userCode)
-  const send = (ID: string) => {
+  const [linxm, sunrx] = ['linxm', 'sunrx'].map(name => people.byUserName(name).userCode)
+  const send = (ID: string, from = linxm) => {
+    const to = from === linxm ? sunrx : linxm
     const payload = { text: ID }
     chat.threads.append({ ID, from, to, conversationType: TYPES.C2C, type: TYPES.TEXT, payload })
   }
+  const unreadCount = () => chat.threads.conversation(linxm, `C2C${sunrx}`).unreadCount
   for (let number = 0; number < 20; number++) send(`早${number}`)
   const lin = await app.phoneOf('linxm')
   let load = () => {}
@@ -42,15 +44,19 @@ it('opens at the newest message, also if one was held before the others were loa
       else server.send(text)
     })
   })
-  await lin.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=C2C${to}`)
+  await lin.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=C2C${sunrx}`)
   await expect.poll(() => String(load)).toContain('send')
   send('刚才')
+  send('在吗', sunrx)
   const newest = top(lin).getByText('刚才', { exact: true })
   await newest.dispatchEvent('pointerdown')
   await lin.getByRole('button', { name: '复制' }).waitFor()
+  // What isn't shown yet stays unread.
+  expect(unreadCount()).toBeGreaterThan(0)
   load()
   await top(lin).getByText('早19', { exact: true }).waitFor()
   await expect.poll(() => newest.isVisible()).toBe(true)
+  await expect.poll(unreadCount).toBe(0)
 })
 
 it('shows that the user has been removed from a group', async () => {

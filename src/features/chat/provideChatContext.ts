@@ -82,7 +82,8 @@ export function provideChatContext({
       },
     )
 
-  const isVisible = () => page?.shown.value && isForeground()
+  // While the chat is opening, messages may not be shown yet.
+  const isVisible = () => page?.shown.value && isForeground() && !messages.isOpening
   async function markReadIfVisible() {
     if (isVisible()) await (await chatClient()).markRead(id)
   }
@@ -120,8 +121,7 @@ export function provideChatContext({
     !kind || (kind === (isGroup ? 'group' : 'person') && (options.onlyKind ?? kind) === kind)
 
   const messages = useMessages(id)
-  // While the newest page is loading, messages may not be shown yet.
-  watch(() => messages.state !== 'loading' && messages.loaded.at(-1)?.ID, markRead)
+  watch([() => messages.isOpening, () => messages.loaded.at(-1)?.ID], markRead)
   providePictures(() => messages.visible.filter(({ isRevoked }) => !isRevoked))
 
   const chat: ChatContext = reactive({

@@ -23,7 +23,6 @@ export function useMessages(conversationID: string): ChatMessages {
   const loaded = shallowRef<LoadedMessage[]>([])
   const allOutgoing = useOutgoing()
   const hideNotices = ref(false)
-  /** Until the newest page has loaded or failed. Messages of others that arrive earlier are shown with it. */
   const isOpening = ref(true)
   const visible = computed(() =>
     loaded.value.filter(
@@ -193,6 +192,7 @@ export function useMessages(conversationID: string): ChatMessages {
     visible,
     rows,
     sentCount,
+    isOpening,
     state,
     olderState,
     load,
