@@ -35,28 +35,48 @@ it('opens at the newest message, also if one was held before the others were loa
   }
   const unreadCount = () => chat.threads.conversation(linxm, `C2C${sunrx}`).unreadCount
   for (let number = 0; number < 20; number++) send(`早${number}`)
+  send('早', sunrx)
   const lin = await app.phoneOf('linxm')
-  let load = () => {}
+  const requests: (() => void)[] = []
   await lin.routeWebSocket(/api.chat$/, phone => {
     const server = phone.connectToServer()
     phone.onMessage(text => {
-      if (String(text).includes('"history"')) load = () => server.send(text)
-      else server.send(text)
+      const { id, name } = JSON.parse(String(text)) as { id: number; name: string }
+      if (name !== 'history') return server.send(text)
+      // The first request for messages fails. Later ones wait.
+      if (!requests.length) phone.send(JSON.stringify({ items: [{ id, code: 1 }] }))
+      requests.push(() => server.send(text))
     })
   })
   await lin.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=C2C${sunrx}`)
-  await expect.poll(() => String(load)).toContain('send')
+  await lin.getByRole('button', { name: '重新加载' }).waitFor()
+  await lin.reload()
+  await expect.poll(() => requests.length).toBe(2)
   send('刚才')
   send('在吗', sunrx)
   const newest = top(lin).getByText('刚才', { exact: true })
   await newest.dispatchEvent('pointerdown')
   await lin.getByRole('button', { name: '复制' }).waitFor()
   // What isn't shown yet stays unread.
-  expect(unreadCount()).toBeGreaterThan(0)
-  load()
+  expect(unreadCount()).toBe(2)
+  requests[1]()
   await top(lin).getByText('早19', { exact: true }).waitFor()
   await expect.poll(() => newest.isVisible()).toBe(true)
   await expect.poll(unreadCount).toBe(0)
+})
+
+it('finds the texts before many notices while these are hidden', async () => {
+  const { chat, people } = app.services
+  const [from, to] = ['linxm', 'zhaozx'].map(name => people.byUserName(name).userCode)
+  const message = { from, to, conversationType: TYPES.C2C }
+  chat.threads.append({ ...message, ID: 'text', type: TYPES.TEXT, payload: { text: '很久以前' } })
+  const payload = { description: 'approval', data: '{}', extension: '' }
+  for (let number = 0; number < 100; number++)
+    chat.threads.append({ ...message, ID: `notice ${number}`, type: TYPES.CUSTOM, payload })
+  const lin = await app.phoneOf('linxm')
+  await app.openChat(lin, 'zhaozx')
+  await lin.getByRole('button', { name: '精简' }).click()
+  await top(lin).getByText('很久以前').waitFor()
 })
 
 it('shows that the user has been removed from a group', async () => {

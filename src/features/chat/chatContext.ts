@@ -33,8 +33,6 @@ export interface ChatMessages {
   readonly rows: LoadedMessage[]
   /** Increases with each message that the user sends. */
   readonly sentCount: number
-  /** Until the newest page has loaded or failed. Messages of others that arrive earlier are shown with it. */
-  readonly isOpening: boolean
   readonly state: 'loading' | 'ready' | 'failed'
   readonly olderState: 'some' | 'loading' | 'failed' | 'none'
   load: () => Promise<void>

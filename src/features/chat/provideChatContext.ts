@@ -82,8 +82,8 @@ export function provideChatContext({
       },
     )
 
-  // While the chat is opening, messages may not be shown yet.
-  const isVisible = () => page?.shown.value && isForeground() && !messages.isOpening
+  // Until the newest page has loaded, unread messages may not be shown.
+  const isVisible = () => page?.shown.value && isForeground() && messages.state === 'ready'
   async function markReadIfVisible() {
     if (isVisible()) await (await chatClient()).markRead(id)
   }
@@ -121,7 +121,7 @@ export function provideChatContext({
     !kind || (kind === (isGroup ? 'group' : 'person') && (options.onlyKind ?? kind) === kind)
 
   const messages = useMessages(id)
-  watch([() => messages.isOpening, () => messages.loaded.at(-1)?.ID], markRead)
+  watch([() => messages.state, () => messages.loaded.at(-1)?.ID], markRead)
   providePictures(() => messages.visible.filter(({ isRevoked }) => !isRevoked))
 
   const chat: ChatContext = reactive({

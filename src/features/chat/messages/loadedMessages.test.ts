@@ -42,6 +42,14 @@ it.each([
   expect(shown(withMessages([], all(texts)))).toBe(expected)
 })
 
+it('shows the avatar again after a notice about a pinned message, which has none', () => {
+  const notice = createMessage('0a', {
+    type: 'TIMCustomElem',
+    payload: { description: 'customMsgZ' },
+  } as object)
+  expect(shown(withMessages([], [notice, ...all('10a 20a')]))).toBe('|0a* 10a* 20a')
+})
+
 it('keeps times and avatars when older messages are inserted', () => {
   const loaded = withMessages([], all('0a 20a 30b'))
   const longer = withMessages(loaded, all('-20a -10a 0a'))

@@ -18,7 +18,11 @@ const compareMessages = (a: ChatMessage, b: ChatMessage) => a.time - b.time || a
 
 const timeBudget = 60
 const maxRunGap = 300
-const interruptsRun = ({ type, isRevoked }: ChatMessage) => type === TYPES.GROUP_TIP || isRevoked
+/** Whether a message is shown without an avatar. The next one by the same sender needs one. */
+const interruptsRun = ({ type, isRevoked, payload }: ChatMessage) =>
+  type === TYPES.GROUP_TIP ||
+  isRevoked ||
+  (type === TYPES.CUSTOM && 'description' in payload && payload.description === 'customMsgZ')
 
 /**
  * Determines which messages show a time, and which an avatar. Both stay once they are shown, so inserting older

@@ -14,7 +14,10 @@ vi.mock('@/chat/sending', () => ({}))
 vi.mock('@/stores/signedIn', () => ({ useSignedIn: () => ({}) }))
 vi.mock('../files/chatFolder', () => ({}))
 vi.mock('./outgoing', () => ({ useOutgoing: () => shallowRef([]) }))
-vi.mock('./notices', () => ({ showsNothing: () => false, noticeKindOf: () => undefined }))
+vi.mock('./notices', () => ({
+  showsNothing: () => false,
+  noticeKindOf: ({ type }: ChatMessage) => ({ isReduced: type === 'TIMCustomElem' }),
+}))
 
 const createMessage = (sequence: number) =>
   ({
@@ -96,5 +99,26 @@ it('shows messages that arrive after the newest page could not be loaded', async
   expect(messages.rows.map(({ sequence, check }) => [sequence, check])).toEqual([
     [7, false],
     [8, true],
+  ])
+})
+
+it('shows who has written a message below a hidden notice, also once older messages are loaded', async () => {
+  requests.length = 0
+  const messages = effectScope().run(() => useMessages('C2Ca'))!
+  await respond(0)
+  const notice = { ...createMessage(2), type: 'TIMCustomElem', payload: {} }
+  void handlers.get(EVENT.MESSAGE_SENT)!({ data: [notice, createMessage(3)] })
+  const shown = () => messages.rows.map(({ sequence, startsRun }) => [sequence, startsRun])
+  expect(shown()).toEqual([
+    [2, true],
+    [3, false],
+  ])
+  messages.hideNotices = true
+  expect(shown()).toEqual([[3, true]])
+  void messages.loadOlder(async insert => insert())
+  await respond(1, 1)
+  expect(shown()).toEqual([
+    [1, true],
+    [3, true],
   ])
 })

@@ -23,6 +23,7 @@ export function useMessages(conversationID: string): ChatMessages {
   const loaded = shallowRef<LoadedMessage[]>([])
   const allOutgoing = useOutgoing()
   const hideNotices = ref(false)
+  /** Until the newest page has loaded or failed. Messages of others that arrive earlier are shown with it. */
   const isOpening = ref(true)
   const visible = computed(() =>
     loaded.value.filter(
@@ -37,7 +38,10 @@ export function useMessages(conversationID: string): ChatMessages {
     const mine = inConversation(allOutgoing.value)
       .filter(({ from }) => from === userCode)
       .map(message => ({ ...message, nick: nickName, avatar }))
-    return mine.length ? withUnsent(visible.value, mine, olderState.value === 'none') : visible.value
+    // A hidden notice may have shown the avatar for the messages below it.
+    return mine.length || hideNotices.value
+      ? withUnsent(visible.value, mine, olderState.value === 'none')
+      : visible.value
   })
   const sentCount = ref(0)
   const state = ref<'loading' | 'ready' | 'failed'>('loading')
@@ -77,6 +81,10 @@ export function useMessages(conversationID: string): ChatMessages {
 
   function addPage({ messageList, nextReqMessageID, reachedStart }: MessagePage) {
     removeAccepted(messageList)
+    // Below a hidden notice, the first row would lose its time and avatar. It would shrink, and the list jump to its top.
+    const [first] = rows.value
+    if (first)
+      setRowState({ isShowTime: first.isShowTime, startsRun: first.startsRun }, ({ ID }) => ID === first.ID)
     addMessages(messageList)
     nextMessageId = nextReqMessageID
     olderState.value = reachedStart ? 'none' : 'some'
@@ -192,7 +200,6 @@ export function useMessages(conversationID: string): ChatMessages {
     visible,
     rows,
     sentCount,
-    isOpening,
     state,
     olderState,
     load,
