@@ -172,6 +172,12 @@ export class Threads {
         JSON.stringify([from, ...knownTo]),
         thread,
       )
+      // Phones only report that unread messages were read, so the sender would see "未读" for good.
+      if ([from, ...knownTo].includes(to))
+        this.db.run(
+          'update chat_view set read_seq = ? where user = ? and thread = ? and unread = 0',
+          ...[seq, to, thread],
+        )
       if (type === TYPES.TEXT && kind === TYPES.GROUP && draft.payload.atUserList?.length)
         this.addMentions(thread, seq, from, draft.payload.atUserList)
       return this.byId(ID)!

@@ -91,11 +91,15 @@ it.each([
     },
   ],
 ] as const)('adds one card to the chat: %s', async (_, expected, run) => {
-  const [before, unreadBefore] = [callsTo('chenyn').length, unread('chenyn')]
+  const before = callsTo('chenyn').length
+  chat.threads.markRead(codeOf('chenyn'), `C2C${codeOf('linxm')}`)
   const id = idOf(await lin.call(['chenyn']))
   await run(id)
-  // The call's card isn't unread for people who took part.
-  expect(unread('chenyn') - unreadBefore).toBe(expected.actionType === 1 ? 0 : 1)
+  // The call's card isn't unread for people who took part, and its sender sees that.
+  const hasTalked = expected.actionType === 1
+  expect(unread('chenyn')).toBe(hasTalked ? 0 : 1)
+  const { lastMessage } = chat.threads.conversation(codeOf('linxm'), `C2C${codeOf('chenyn')}`)
+  expect(lastMessage?.isPeerRead).toBe(hasTalked)
   expect(callsTo('chenyn')).toHaveLength(before + 1)
   expect(lastRecord('chenyn')).toEqual({ description: 'call', businessID: 1, ...expected })
   expect((await chen.answer(id)).code).toBe(1001)

@@ -36,8 +36,8 @@ export class CallSession {
   private connections?: PeerConnections
   /** When the service last sent the state of the call. */
   private lastContactAt = 0
-  /** Connection data from other phones that arrived before this one was ready. */
-  private earlyLinks: CallLink[] = []
+  /** Repeats what the service reported before this phone was ready, such as a person who answered at the same time. */
+  private readonly earlyEvents: (() => void)[] = []
   private readonly cleanups: (() => void)[] = []
 
   /** For the caller, `call` is missing until the service returns it. */
@@ -91,7 +91,7 @@ export class CallSession {
     this.onEnd(() => connections.close())
     this.call = call
     this.update(call)
-    this.earlyLinks.forEach(link => this.receiveLink(link))
+    this.earlyEvents.forEach(repeat => repeat())
     if (this.isOver) return
 
     const timers = [
@@ -99,7 +99,7 @@ export class CallSession {
       setInterval(() => this.checkContact(), 1000),
     ]
     this.onEnd(() => timers.forEach(clearInterval))
-    if (call.isVideo) this.onEnd(keepScreenOn())
+    this.onEnd(keepScreenOn())
     void this.poll()
   }
 
@@ -123,7 +123,8 @@ export class CallSession {
 
   /** Called with each new state of the call from the service. */
   update(call: Call) {
-    if (!this.connections || this.id !== call.id) return
+    if (!this.connections) return void this.earlyEvents.push(() => this.update(call))
+    if (this.id !== call.id) return
     this.lastContactAt = Date.now()
     if (call.version < this.call!.version) return
     this.call = call
@@ -137,7 +138,7 @@ export class CallSession {
   }
 
   receiveLink(link: CallLink) {
-    if (!this.connections) this.earlyLinks.push(link)
+    if (!this.connections) this.earlyEvents.push(() => this.receiveLink(link))
     else if (this.id === link.call) this.connections.receive(link.from, link.description)
   }
 
