@@ -39,6 +39,23 @@ it('supports a mouse in cards, pickers and the editor, and shows a minimized cal
   await desk.keyboard.type('new')
   expect(await lines.allInnerTexts()).toEqual(['new', 'second'])
 
+  // The editor gets the focus back after a file dialog. A selected picture stays when something is inserted.
+  const chooser = desk.waitForEvent('filechooser')
+  await top(desk).getByRole('button', { name: '图片' }).click()
+  await desk.getByRole('radio', { name: '本地选取' }).click()
+  const buffer = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/>')
+  await (await chooser).setFiles({ name: 'chart.svg', mimeType: 'image/svg+xml', buffer })
+  const picture = top(desk).locator('.ProseMirror-focused img')
+  await picture.waitFor()
+  await desk.keyboard.type('the ')
+  await picture.click()
+  await top(desk).getByRole('button', { name: '引用' }).click()
+  expect(await lines.allInnerTexts()).toEqual(['new', '引用', 'the second'])
+  await picture.click()
+  await top(desk).getByRole('button', { name: '文本' }).click()
+  await desk.keyboard.type('caption')
+  expect(await lines.allInnerTexts()).toEqual(['new', 'caption', '引用', 'the second'])
+
   const chen = await app.phoneOf('chenyn')
   await app.openChat(chen, 'linxm')
   await top(chen).getByRole('button', { name: '更多', exact: true }).click()

@@ -8,7 +8,7 @@ vi.useFakeTimers()
 afterEach(() => useSignedIn().setToken('mine'))
 
 /** Opens an article for 5 s, loads it again, and leaves after another 3 s. */
-async function readIt(answers: unknown[], beforeLeaving = () => {}) {
+async function readIt(answers: unknown[], beforeLeaving: (read: () => unknown) => unknown = () => {}) {
   useSignedIn().setToken('mine')
   const told: unknown[] = []
   const scope = effectScope()
@@ -21,14 +21,14 @@ async function readIt(answers: unknown[], beforeLeaving = () => {}) {
   vi.advanceTimersByTime(5000)
   await read()
   vi.advanceTimersByTime(3000)
-  beforeLeaving()
+  beforeLeaving(read)
   scope.stop()
   return told
 }
 
 it.each([
   ['with each question, and when the reader leaves', [{}, {}], undefined, [[0], [5], [3, { quiet: true }]]],
-  ['not of what could not be opened', [{}, undefined], undefined, [[0], [5]]],
+  ['not of what could not be opened', [{}, undefined], (read: () => unknown) => read(), [[0], [5], [0]]],
   ['not in the name of the next user', [{}, {}], () => useSignedIn().setToken('theirs'), [[0], [5]]],
 ])('reports the reading time %s', async (_, answers, beforeLeaving, expected) => {
   expect(await readIt(answers, beforeLeaving)).toEqual(expected)

@@ -3,7 +3,8 @@ import { useSignedIn } from '@/stores/signedIn'
 
 /**
  * Counts for how many seconds an article, post or video is open, also below another page. `load` is called with the
- * time since its last call, and once more when the user leaves.
+ * time since its last call, and once more when the user leaves. No time is counted after a failure: a refused report
+ * makes the page load again, which would never end if each of these requests reported time too.
  */
 export function useReadingTime<Answer>(
   load: (seconds: number, options?: { quiet?: boolean }) => Promise<Answer | undefined>,
@@ -12,7 +13,7 @@ export function useReadingTime<Answer>(
   const { token } = store
   let seconds = 0
   let isOpen = false
-  const clock = setInterval(() => !document.hidden && seconds++, 1000)
+  const clock = setInterval(() => isOpen && !document.hidden && seconds++, 1000)
 
   onScopeDispose(() => {
     clearInterval(clock)
