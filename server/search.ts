@@ -258,10 +258,13 @@ export class Search {
     {
       otherResults = [],
       isStrict = false,
+      isAboutOthers = false,
     }: {
       otherResults?: SearchResultOfKind[]
-      /** Leaves out results with up to half the score of the best one. */
+      /** Leaves out results with up to half the score of the best record. */
       isStrict?: boolean
+      /** Whether `isStrict` also compares with `otherResults`. */
+      isAboutOthers?: boolean
     } = {},
   ) {
     const now = this.services.now()
@@ -341,7 +344,8 @@ export class Search {
       .map(find => ({ find, score: scoreOf(find) }))
       .filter(({ score }) => score)
       .sort((one, other) => other.score - one.score || distance(one.find) - distance(other.find))
-    const minScore = isStrict ? (scored[0]?.score ?? 0) / 2 : 0
+    const best = scored.find(({ find }) => isAboutOthers || !otherResults.includes(find))
+    const minScore = isStrict ? (best?.score ?? 0) / 2 : 0
     return scored
       .filter(({ score }) => score > minScore)
       .slice(0, maxResults)

@@ -12,6 +12,8 @@ interface RunningAnswer {
 const maxAnswersPerUser = 3
 /** In ms. Answers that take longer are cut off. */
 const answerTimeout = 5 * 60_000
+/** In ms. Phones give up after a minute without data, but some models think for longer before they write. */
+const keepAliveInterval = 20_000
 
 export class AnswerStreams {
   private readonly running = new Map<string, RunningAnswer>()
@@ -75,10 +77,13 @@ export class AnswerStreams {
 
     const body = new ReadableStream<Uint8Array>({
       start: controller => {
+        const enqueue = (text: string) => isConnected && controller.enqueue(encoder.encode(text))
         const send = (event: Partial<AnswerEvent>) => {
           const data = { type: 'answer', content_type: 'text', chat_id: id, ...common, ...event }
-          if (isConnected) controller.enqueue(encoder.encode(`data: ${JSON.stringify(data)}\n\n`))
+          enqueue(`data: ${JSON.stringify(data)}\n\n`)
         }
+        // An empty comment, which phones ignore.
+        const keepAlive = setInterval(() => enqueue(':\n\n'), keepAliveInterval)
         const run = async () => {
           const text = await writeAll(write(stop.signal, id), stop.signal, content => send({ content }))
           if (text) onFinished(text, id).forEach(send)
@@ -88,6 +93,7 @@ export class AnswerStreams {
           .finally(() => {
             this.running.delete(id)
             clearTimeout(timeout)
+            clearInterval(keepAlive)
             if (isConnected) controller.close()
           })
       },

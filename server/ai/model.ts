@@ -9,8 +9,8 @@ export interface ModelMessage {
   content: Content
 }
 
-/** In ms. A model that sends nothing for this long has failed. */
-const silenceTimeout = 60_000
+/** In ms. A model that sends nothing for this long has failed. Some think for minutes before they write. */
+const silenceTimeout = 3 * 60_000
 
 export async function* askModel(
   { modelServiceUrl, modelKey, modelName }: Settings,

@@ -132,9 +132,9 @@ it('reads a document that comes with the question, if this server has stored it'
   const { fileName: path } = await upload('季度目标.txt', '华东区的签约目标是三百万')
   const fileUrl = `http://localhost${path}/${encodeURIComponent('季度目标.txt')}`
   const { answer } = await ask('linxm', '签约目标是多少', { fileUrl })
-  expect(answer?.itemRetriever).toContainEqual(
-    expect.objectContaining({ document_name: '季度目标.txt', content: '华东区的签约目标是三百万' }),
-  )
+  expect(answer?.itemRetriever).toMatchObject([
+    { document_name: '季度目标.txt', content: '华东区的签约目标是三百万' },
+  ])
   const [, question] = await historyOf('linxm', (await helperOf('linxm')).botId, answer!.conversation_id)
   expect(JSON.parse(question.content)).toEqual([{ text: '签约目标是多少' }, { file_url: fileUrl }])
 
@@ -147,6 +147,11 @@ it('reads a document that comes with the question, if this server has stored it'
   expect((await textOf('a.doc', 'no document')).content).toContain('请另存为 docx 格式')
   for (const fileUrl of ['https://example.com/secret.txt', 'http://localhost/files/../company.db'])
     expect((await ask('linxm', '签约', { fileUrl })).events).toEqual([])
+
+  // Later questions find records, although the document has more of their words.
+  const { conversation_id: conversationId } = await textOf('周报.txt', 'Target: 逾期的工单两天内处理')
+  const { answer: next } = await ask('linxm', '逾期的工单有哪些？', { conversationId })
+  expect(next?.content).toContain('每日构建检查')
 })
 
 const smallPdf = `%PDF-1.4
@@ -213,7 +218,11 @@ afterAll(() => {
 const modelServiceUrl = `http://127.0.0.1:${(model.address() as AddressInfo).port}/v1/chat/completions`
 
 it('sends the question, the conversation and the search results to the model, and streams its answer', async () => {
-  const { as, app } = await openCompany({ settings: { ...settings, modelServiceUrl } })
+  let waited = 0
+  const { as, app } = await openCompany({
+    now: () => now + waited,
+    settings: { ...settings, modelServiceUrl },
+  })
   const [{ botId }] = (await as('linxm').get('/cozeAgents/myBotsList')).data as Agent[]
   const { token } = as('linxm')
   const post = (data: object) =>
@@ -281,6 +290,12 @@ it('sends the question, the conversation and the search results to the model, an
   await eventsOf(await post({ content: '是谁在做', conversationId }))
   expect(modelRequest?.messages.at(-1)?.content).toBe('附件“目标.txt”：\n三百万\n\n是谁在做')
   expect(modelRequest?.messages[0].content).toMatch(/提问者是林小满。[^]*会话列表卡顿排查/)
+  // An hour later these may be outdated, even if the conversation has gone on.
+  for (const minutes of [30, 60]) {
+    waited = minutes * 60_000
+    await eventsOf(await post({ content: '是谁在做', conversationId }))
+  }
+  expect(modelRequest?.messages[0].content).not.toContain('会话列表卡顿排查')
 
   const several = await Promise.all(Array.from({ length: 4 }, () => post({ content: '很长' })))
   const types = several.map(({ headers }) => headers.get('Content-Type')).sort()

@@ -18,6 +18,7 @@ import { writeSummary } from '../ai/summary'
 import { body, listQuery, membersOnly, ok, query } from '../http/responses'
 import type { SearchResultOfKind } from '../search'
 import type { RouteEnv, Services } from '../services'
+import type { Stored } from '../storage/records'
 
 const text = z
   .string()
@@ -44,6 +45,9 @@ const summaryForm = chatQuery.extend({
   endTime: text,
   text: text.pipe(z.string().trim().max(2000)),
 })
+
+/** In ms. Older search results may be outdated, so they are no longer added to the next question. */
+const maxFindsAge = 3600_000
 
 const conversationOf = ({ userCode, groupId }: z.output<typeof chatQuery>) =>
   groupId ? TYPES.GROUP + groupId : TYPES.C2C + userCode
@@ -72,13 +76,19 @@ export function routes(services: Services) {
   }
 
   /** Returns the search results of the last answer, since the next question may be about the same records. */
-  const previousFinds = (talk: Exchange[]) =>
-    (talk.at(-1)?.finds ?? []).map(({ document_name: title, content, kind = '资料', at = 0 }) => ({
-      kind,
-      title,
-      content,
-      relevantAt: at,
-    }))
+  const previousFinds = (talk: Stored<Exchange>[]) =>
+    talk
+      .slice(-1)
+      .flatMap(({ finds, createdAt }) =>
+        finds.map(({ document_name: title, content, kind = '资料', at = 0, foundAt = createdAt }) => ({
+          kind,
+          title,
+          content,
+          relevantAt: at,
+          foundAt,
+        })),
+      )
+      .filter(({ foundAt }) => now() - foundAt < maxFindsAge)
 
   /** Returns the attachment and the records on which the answer is based. */
   async function findsFor(
@@ -86,6 +96,7 @@ export function routes(services: Services) {
     user: SessionUser,
     sources: SearchedKind[],
     attachment?: Attachment,
+    isNewAttachment = false,
   ) {
     const attachmentFinds = attachment?.text
       ? [{ kind: '附件', title: attachment.name, relevantAt: now(), content: attachment.text }]
@@ -94,6 +105,7 @@ export function routes(services: Services) {
     const found = await search.find(content, user, sources, {
       otherResults: attachmentFinds,
       isStrict: !settings.modelServiceUrl,
+      isAboutOthers: isNewAttachment,
     })
     // The search may also find the attachment among the user's files.
     const finds = found.filter(({ kind, title }) => kind === '附件' || title !== attachment?.name)
@@ -120,11 +132,11 @@ export function routes(services: Services) {
       answers.checkLimit(user.userId)
       const talkId = helpers.openTalk(conversationId, botId, user)
       const exchange = { talkId, question: content, fileUrl }
-      let finds: SearchResultOfKind[] = []
+      let finds: (SearchResultOfKind & { foundAt?: number })[] = []
       async function* write(stopped: AbortSignal) {
         const attachment = await attachmentFor(talkId, fileUrl)
         const talk = helpers.recentExchanges(talkId)
-        finds = await findsFor(content, user, searchedKindsOf(botName), attachment)
+        finds = await findsFor(content, user, searchedKindsOf(botName), attachment, !!fileUrl)
         // Without a model, the answer lists all results. Previous ones are only added if the question finds none and
         // doesn't say which records it is about.
         if (settings.modelServiceUrl || (!finds.length && !namesRecords(content, now()))) {
@@ -147,11 +159,12 @@ export function routes(services: Services) {
         { conversation_id: talkId },
         (stopped, id) => helpers.pendingQuestions.track(id, exchange, write(stopped)),
         (text, id) => {
-          const itemRetriever = finds.map(({ title, content, kind, relevantAt }) => ({
+          const itemRetriever = finds.map(({ title, content, kind, relevantAt, foundAt }) => ({
             document_name: title,
             content: content.slice(0, 5000),
             kind,
             at: relevantAt,
+            foundAt,
           }))
           helpers.keep({ ...exchange, answer: text, finds: itemRetriever }, id, user)
           return [{ ...toAnswerEvent(text), itemRetriever }]

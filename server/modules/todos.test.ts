@@ -303,12 +303,13 @@ it('filters tasks by other people and by status', async () => {
 it('lets the AI helper for work orders find to-dos, but only for the people involved', async () => {
   const { phone, services } = await openTodos()
   await phone('linxm').add(['chenyn'])
-  const found = async (userName: string) =>
-    (await services.search.find('发布说明写好了吗', services.people.byUserName(userName), ['工单'])).map(
-      ({ title }) => title,
+  const find = async (userName: string) =>
+    (await services.search.find('发布说明写好了吗', services.people.byUserName(userName), ['工单'])).find(
+      ({ title }) => title === '写发布说明',
     )
-  expect(await found('chenyn')).toContain('写发布说明')
-  expect(await found('wujj')).not.toContain('写发布说明')
+  // Named once, as the sender: names after the facts would look like people who have to act.
+  expect((await find('chenyn'))?.content.match(/林小满/g)).toHaveLength(1)
+  expect(await find('wujj')).toBeUndefined()
 })
 
 it('keeps one to-do when its edited form is resubmitted, until somebody has begun', async () => {

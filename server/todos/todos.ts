@@ -126,7 +126,9 @@ export class Todos {
       readable: ({ userId }) => ({ people: { person: userId } }),
       dayField: 'demandEndTime',
       firstDayField: 'demandStartTime',
-      show: ({ demandStartTime, demandEndTime, createId, jobs }) => ({
+      show: ({ demandStartTime, demandEndTime, createId, jobs, description }) => ({
+        // Without the people's names, which would follow those in `facts`.
+        content: description,
         facts: {
           时间: periodText(demandStartTime, demandEndTime),
           状态: [...new Set(jobs.map(({ status }) => statusChip(status).label))].join('、'),

@@ -23,6 +23,8 @@ export interface RetrievedDocument {
   /** Kind of record, and its time in ms since the epoch (0 if it has none). */
   kind?: string
   at?: number
+  /** When an earlier answer found it, in ms since the epoch. Not set if this answer did. */
+  foundAt?: number
 }
 
 /** Part of a conversation with an assistant, from its stream or its history. */
