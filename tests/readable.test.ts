@@ -21,6 +21,7 @@ const findProblems = async () => {
   const { violations } = await axe.run(
     { exclude: ['.van-toast'] },
     {
+      elementRef: true,
       runOnly: [
         'color-contrast',
         'button-name',
@@ -31,9 +32,8 @@ const findProblems = async () => {
     },
   )
   return violations.flatMap(({ id, nodes }) =>
-    nodes.flatMap(({ any: [check], target, html }) => {
+    nodes.flatMap(({ any: [check], element, html }) => {
       const { fgColor, bgColor, contrastRatio } = (check?.data ?? {}) as Record<string, string | number>
-      const element = document.querySelector(String(target[0]))
       if (element?.closest(large) && Number(contrastRatio) >= 3) return []
       return `${contrastRatio ? `${fgColor} on ${bgColor}: ${contrastRatio}` : id} ${html.slice(0, 160)}`
     }),
