@@ -13,10 +13,12 @@ const npx = (...args: string[]) => execFileSync('npx', args, { stdio: 'inherit' 
 const capacitor = (...args: string[]) =>
   npx('--yes', ...nodePackage, '--package', '@capacitor/cli@9.1', '--', 'cap', ...args)
 
-/** Inserts a text before a marker, unless the file already contains the text. */
+const withoutSpaces = (text: string) => text.replace(/\s/g, '')
+
+/** Inserts a text before a marker, unless the file already contains the text. Other tools may have reformatted it. */
 function insertBefore(file: string, marker: string, text: string) {
   const content = readFileSync(file, 'utf8')
-  if (content.includes(text)) return
+  if (withoutSpaces(content).includes(withoutSpaces(text))) return
   const at = content.lastIndexOf(marker)
   if (at < 0) throw new Error(`No ${marker} in ${file}`)
   writeFileSync(file, content.slice(0, at) + text + content.slice(at))
@@ -56,11 +58,34 @@ npx('vite', 'build', '--emptyOutDir')
 for (const platform of ['android', 'ios']) if (!existsSync(platform)) capacitor('add', platform)
 capacitor('sync')
 
+// Gradle 9 has no `jcenter()` any more. The WeChat plugin still calls it, so the Android app would not compile.
+const weChatBuild = 'node_modules/@capgo/capacitor-wechat/android/build.gradle'
+writeFileSync(weChatBuild, readFileSync(weChatBuild, 'utf8').replace('jcenter()', ''))
+
 insertBefore(
   'android/app/src/main/AndroidManifest.xml',
   '</manifest>',
   `${androidPermissions.map(name => `    <uses-permission android:name="android.permission.${name}" />\n`).join('')}    <queries><package android:name="${mapApp.android}" /></queries>\n`,
 )
+// Android hides camera apps and WeChat from apps that don't declare them. Without a camera app, users can only choose a
+// file.
+const cameras = ['IMAGE_CAPTURE', 'VIDEO_CAPTURE'].map(
+  name => `<intent><action android:name="android.media.action.${name}" /></intent>`,
+)
+insertBefore(
+  'android/app/src/main/AndroidManifest.xml',
+  '</manifest>',
+  `    <queries>${cameras.join('')}<package android:name="com.tencent.mm" /></queries>\n`,
+)
+// WeChat answers to an activity named WXEntryActivity, here another name for the plugin's own. In releases, its library
+// must keep the names of its classes.
+const weChatActivity = 'ee.forgr.plugin.capacitor_wechat.WechatResponseActivity'
+insertBefore(
+  'android/app/src/main/AndroidManifest.xml',
+  '</application>',
+  `    <activity android:name="${weChatActivity}" android:launchMode="singleTask" android:theme="@android:style/Theme.Translucent.NoTitleBar" />\n    <activity-alias android:name=".wxapi.WXEntryActivity" android:exported="true" android:targetActivity="${weChatActivity}" />\n`,
+)
+insertBefore('android/app/proguard-rules.pro', '', '-keep class com.tencent.mm.opensdk.** { *; }\n')
 insertBefore(
   'ios/App/App/Info.plist',
   '</dict>',

@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
+import { driveOf } from '../server/cloud-files/drive'
+import { toPlace } from '../server/cloud-files/places'
 import { articlesOf } from '../server/knowledge/articles'
 import { drag, messageField, sendText, startApp, waitForTitle, top } from './app'
 import { waitForPluginCall, runInShell, emitPluginEvent } from './androidShell'
@@ -70,6 +72,18 @@ it('enlarges a picture of an article, and saves it after a long press', async ()
   await finger.lift()
   await phone.getByText('保存图片').tap()
   expect(await waitForPluginCall(phone, 'Media', 'savePhoto')).toMatchObject({ path: `${app.url}/icon.svg` })
+  expect(app.errors).toEqual([])
+})
+
+it('opens a document of the cloud drive in the viewer of the phone, since its web page could not download it', async () => {
+  const user = app.services.people.byUserName('linxm')
+  const file = { fileShowName: '报价.docx', fileType: 'docx', filePath: '/files/a.docx', fileSize: 5 }
+  driveOf(app.services).addFile(file, toPlace({ listType: 1, areaOwnerId: user.userId }), user)
+  const phone = await app.phoneOf('linxm')
+  await runInShell(phone)
+  await phone.goto(`${app.url}/cloud_packages/cloud/folder-details?type=1`)
+  await top(phone).getByText('报价.docx').tap()
+  await waitForPluginCall(phone, 'FileViewer', 'openDocumentFromLocalPath')
   expect(app.errors).toEqual([])
 })
 

@@ -1,5 +1,5 @@
 import { openLink } from './links'
-import { onPhone } from './system'
+import { isAndroid, onPhone } from './system'
 
 /** Build settings: the ids of the app and of its mini program at WeChat. */
 const {
@@ -24,11 +24,11 @@ export interface WeChatCard {
   webPage: string
 }
 
-/** Whether the build supports WeChat. In browsers, a test identity simulates it. */
-export const hasWeChat = onPhone ? !!appId : !!testIdentity
+/** Whether the build supports WeChat. The iPhone app can't. In browsers, a test identity simulates it. */
+export const hasWeChat = onPhone ? isAndroid && !!appId : !!testIdentity
 
 async function loadWeChat() {
-  if (!appId || !onPhone) throw new Error('微信暂不可用')
+  if (!hasWeChat || !onPhone) throw new Error('微信暂不可用')
   const module = await import('@capgo/capacitor-wechat')
   await module.CapacitorWechat.initialize({ appId })
   return module

@@ -5,7 +5,7 @@ import { checkDrivePermission, downloadAndOpen } from '@/app/files/storedFiles'
 import { topPage } from '@/app/navigation/pageStack'
 import { openWebPage } from '@/components/web-view/openWebPage'
 import { saveAs } from '@/platform/files'
-import { platform } from '@/platform/system'
+import { onPhone, platform } from '@/platform/system'
 import { fileAddress, fileInfo, isPicture } from './attachments'
 import { playMedia, showPictures } from './mediaViewer'
 
@@ -45,10 +45,14 @@ export async function openFile(
   return downloadAndOpen(address, file.name || undefined)
 }
 
-/** Opens a file of the drive on a web page. `fileAuth` asks to edit (1) or view it (0); the server ignores it. */
+/**
+ * Opens a file of the drive on a web page. `fileAuth` asks to edit (1) or view it (0); the server ignores it.
+ * Installed apps open it in the phone's document viewer, since web pages inside them can't download anything.
+ */
 export async function openOnline(file: AnyFile, fileAuth: 0 | 1) {
   const { type, pkid } = fileInfo(file)
   if (!pkid) return
+  if (onPhone && file.url) return downloadAndOpen(fileAddress(file), file.name || undefined)
   const page = topPage()
   const answer = await onlineEditFile({ fileType: type, fileid: pkid, fileAuth })
   // The user may have left the page, or tapped twice.
