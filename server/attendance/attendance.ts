@@ -14,7 +14,7 @@ import type {
 } from '../../src/api/records/attendance'
 import { formatDate, timeToDate } from '../../src/app/formatting/dates'
 import { toCheckinStatus, toShiftKind, clockTimeProblem } from '../../src/features/attendance/rules/clocking'
-import { addDays, minute } from '../../src/app/formatting/dateMath'
+import { addDays, minute, toTimestamp } from '../../src/app/formatting/dateMath'
 import {
   clockPoints,
   dayPoints,
@@ -145,6 +145,16 @@ export class Attendance {
     )
     return currentShiftDate(time, yesterday, today)
   }
+
+  /**
+   * Whether anybody in the company has clocked in during the last 30 days. Searches by time of creation, which is
+   * indexed by company, unlike the day: 2,000 people took 20 seconds.
+   */
+  isUsedIn = (companyId: string) =>
+    !!this.clockedDays.find({
+      companyId,
+      where: { createdAt: { from: toTimestamp(addDays(this.services.now(), -30)) } },
+    })
 
   clocksOn = (userId: string, date: string) => this.clocksIn(userId, { from: date, to: date }).get(date)
 

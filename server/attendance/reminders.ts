@@ -87,12 +87,13 @@ export class Reminders {
   }
 
   /**
-   * Reminds a person who hasn't clocked in or out, but not on days off or during a leave. Overtime may delay
-   * reminders.
+   * Reminds a person who hasn't clocked in or out, but not on days off or during a leave, and only in companies where
+   * people clock in. Overtime may delay reminders.
    */
   private remind(subject: string) {
     const [userId, date, index, shiftId] = subject.split(' ')
-    if (this.attendance.planOf(userId).shiftId !== shiftId) return
+    const { companyId = '' } = this.services.people.accounts.get(userId) ?? {}
+    if (this.attendance.planOf(userId).shiftId !== shiftId || !this.attendance.isUsedIn(companyId)) return
     const now = this.services.now()
     const day = this.attendance.day(userId, date)
     const { isHired, isAbsent } = dayWithFlags(day, now)
