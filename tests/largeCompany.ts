@@ -23,3 +23,10 @@ export function addStaff({ people, db }: Services) {
     }
   })()
 }
+
+/** Returns the ids of the first new people, in the order of their numbers. */
+export const idsOfStaff = ({ people }: Services, count: number) =>
+  people.accounts.ids({
+    where: { nickName: Array.from({ length: count }, (_, index) => `新同事${index + 1}`) },
+    isOldestFirst: true,
+  })

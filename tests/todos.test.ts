@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { drag, startApp, waitForTitle, top } from './app'
+import { addStaff, idsOfStaff } from './largeCompany'
 
 const app = await startApp()
 afterAll(app.close)
@@ -178,4 +179,28 @@ it('reports on a to-do and reviews it, on the page to which periodic tasks link'
   await lin.phone.reload()
   await lin.button('已完成').waitFor()
   expect(app.errors).toEqual([])
+})
+
+it('cancels a to-do for any of more people than a card shows at first', async () => {
+  const { services } = app
+  addStaff(services)
+  const sender = services.people.byUserName('linxm').userId
+  const [demandStartTime, demandEndTime] = [0, 1].map(days => new Date(Date.now() + days * 86_400_000))
+  const reciever = idsOfStaff(services, 100).join()
+  await fetch(`${app.url}/api/todos/v1/add`, {
+    method: 'POST',
+    headers: { Authorization: services.sessions.start(sender) },
+    body: JSON.stringify({ content: '消防培训', sender, reciever, demandStartTime, demandEndTime }),
+  })
+
+  const { open, page, card, phone } = await phoneOf('linxm')
+  await open(list)
+  await page()
+    .getByRole('button', { name: /^未开始/ })
+    .click()
+  await card('消防培训').getByRole('button', { name: '查看全部 100 位负责人' }).click()
+  const next = card('消防培训').getByRole('listitem').filter({ hasText: '新同事51' })
+  await next.getByRole('button', { name: '取消工单' }).click()
+  await phone.getByRole('dialog').getByRole('button', { name: '取消工单' }).click()
+  await next.getByText('已取消').waitFor()
 })

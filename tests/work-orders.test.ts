@@ -1,4 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
+import { checkOrder, orderForm } from '../server/work-orders/requests'
+import { workOrdersOf } from '../server/work-orders/workOrders'
+import { addStaff, idsOfStaff } from './largeCompany'
 import { openOnMonday } from './workOrders'
 
 const company = await openOnMonday()
@@ -116,4 +119,20 @@ it('turns a quick note into a work order, and changes its people', async () => {
     ['added'],
   ])
   expect(company.app.errors).toEqual([])
+})
+
+it('lets the initiator remove any of more people than a card shows at first', async () => {
+  const { services } = company.app
+  addStaff(services)
+  const principal = idsOfStaff(services, 100).join()
+  const order = orderForm.parse({ title: '消防培训', principal, hasLimit: 2, isRepetition: 1 })
+  workOrdersOf(services).series.create(services.people.byUserName('linxm').userId, checkOrder(order))
+
+  const { find, card, popup, person } = await company.phoneOf('linxm')
+  await find('我发起的', '消防培训')
+  await card.getByRole('button', { name: '查看全部 100 位负责人' }).click()
+  await person('新同事51').getByRole('button', { name: '移除负责人' }).click()
+  await popup.getByRole('button', { name: '确认' }).click()
+  await person('新同事51').waitFor({ state: 'detached' })
+  await person('新同事50').waitFor()
 })

@@ -259,7 +259,7 @@ it('lets only the approver reject a request, and only the requester withdraw and
 })
 
 it('requires files in some steps, lets an approver create a to-do, and completes a partial approval later', async () => {
-  const { user, idOf } = await openOnThursday()
+  const { user, idOf, services } = await openOnThursday()
   const [chen, lin, he] = [user('chenyn'), user('linxm'), user('hejs')]
   const { data: fields } = await chen.post('/workflow/template/v1/workflowTemplateCombo', {
     workflowTemplateName: '采购',
@@ -304,6 +304,8 @@ it('requires files in some steps, lets an approver create a to-do, and completes
     await he.get(`/workflow/template/v1/workflowAgencyjobByTemplateId/${details[1].workflowNodeTemplateId}`),
   ).toMatchObject({ data: { principal: 1 } })
   expect(await he.post('/todos/v1/add', todo)).toMatchObject({ code: 1000 })
+  // Only this notice leads the approver to it.
+  expect(noticesTo(services, 'hejs').map(({ hint }) => hint)).toContain('您有新的工单')
   // After chenyn has left, their superior is the to-do's sender.
   await chen.del('/sys/monitor/v1/online/logoutAndDel')
   const { data: jobId } = await he.post('/todos/v1/add', todo)

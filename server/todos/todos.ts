@@ -248,12 +248,13 @@ export class Todos {
   }
 
   /** Creates a to-do with one job for each receiver, and returns the id of the first job. */
-  add({ companyId, userId }: SessionUser, todo: NewTodo) {
+  add({ companyId }: SessionUser, todo: NewTodo) {
     this.checkReceivers(companyId, todo.recievers)
     // For to-dos from approvals, the requester may have left in the meantime.
     const sender = this.services.people.selfOrSuccessorId(todo.sender) ?? todo.sender
     const created = this.insert(companyId, { ...todo, sender })
-    this.notifyOfNew(userId, created, created.jobs)
+    // No page leads to a list of to-dos, so people are also told of those that they create for themselves.
+    this.notifyOfNew('', created, created.jobs)
     return created.jobs[0].id
   }
 

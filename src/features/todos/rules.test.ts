@@ -57,14 +57,12 @@ it('finds the files that can be opened online', () => {
   expect(onlineFiles(null)).toEqual([])
 })
 
-it('keeps people who are not in the picker', () => {
+it('keeps people who are not in the picker, except colleagues who have left', () => {
   const before = [
     { id: 'visitor', name: '陆思齐' },
-    { id: 'chen', name: '陈一诺' },
+    { id: 'chen', name: '陈一诺', isColleague: true },
+    { id: 'leaver', name: '赵子轩', isColleague: true },
   ]
   const picked = [{ id: 'wu', name: '吴俊杰', type: 3 as const, code: 'CG-wu' }]
-  expect(mergeReceivers(picked, before, id => id !== 'visitor').map(({ id }) => id)).toEqual([
-    'wu',
-    'visitor',
-  ])
+  expect(mergeReceivers(picked, before, id => id === 'chen').map(({ id }) => id)).toEqual(['wu', 'visitor'])
 })

@@ -84,6 +84,8 @@ export interface Receiver {
   id: string
   name: string
   avatar?: string
+  /** Whether the picker had this person when they were chosen. */
+  isColleague?: boolean
 }
 export const toReceiver = (person: Record<string, unknown>): Receiver => ({
   id: String(person.userId ?? person.id),
@@ -91,14 +93,17 @@ export const toReceiver = (person: Record<string, unknown>): Receiver => ({
   avatar: person.avatar as string | undefined,
 })
 
-/** Returns the picked people as the new receivers. Receivers who are not in the picker, such as visitors, stay. */
+/**
+ * Returns the picked people as the new receivers. Receivers who were never in the picker, such as visitors, stay, but
+ * not colleagues who have left since.
+ */
 export const mergeReceivers = (
   picked: OrganizationNode[],
   receivers: Receiver[],
   isListed: (id: string) => boolean,
 ) => [
-  ...picked.map(({ id, name, avatar }) => ({ id, name, avatar })),
-  ...receivers.filter(({ id }) => !isListed(id)),
+  ...picked.map(({ id, name, avatar }) => ({ id, name, avatar, isColleague: true })),
+  ...receivers.filter(({ id, isColleague }) => !isColleague && !isListed(id)),
 ]
 
 /** For example "12-25 18:00:00 截止". The year is shown if it differs from `year`. */
