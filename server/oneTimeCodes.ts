@@ -18,12 +18,15 @@ interface CodeValues {
 }
 
 const minutes = 60_000
-/** How long codes are valid, in ms, and how often they can be tried: users may mistype an SMS code. */
+/**
+ * How long codes are valid, in ms, and how often they can be tried: people ask an administrator for an SMS code, and
+ * may mistype it. Whoever binds a WeChat account asks for it after signing in there.
+ */
 const limits = {
   captcha: { lifetime: 5 * minutes, tries: 1 },
-  sms: { lifetime: 5 * minutes, tries: 5 },
+  sms: { lifetime: 30 * minutes, tries: 5 },
   company: { lifetime: 5 * minutes, tries: 1 },
-  weChat: { lifetime: 10 * minutes, tries: 1 },
+  weChat: { lifetime: 40 * minutes, tries: 1 },
   file: { lifetime: minutes, tries: 1 },
   report: { lifetime: minutes, tries: 1 },
   project: { lifetime: minutes, tries: 1 },

@@ -437,12 +437,18 @@ export class People {
     return this.companyNode(companyId, childrenOf(undefined))
   }
 
-  /** Returns a visitor's organization tree: only the colleague whose share code brought them, without departments. */
-  visitorTree(userId: string) {
+  /**
+   * Returns a visitor's organization tree: only the colleague whose share code brought them, without departments.
+   * Guests, who may be anybody, get no phone number, which may also be the account name.
+   */
+  visitorTree(userId: string, isGuest = false) {
     const { companyId } = this.accounts.get(userId)!
     return this.companyNode(
       companyId,
-      this.hostsOf(userId).map(user => personNode(user, companyId)),
+      this.hostsOf(userId).map(user => ({
+        ...personNode(user, companyId),
+        ...(isGuest && { phonenumber: '', userName: '' }),
+      })),
     )
   }
 

@@ -165,6 +165,8 @@ it('signs in by SMS code, chooses and switches the company, and signs out', asyn
   await phone.getByText('晨光科技').click()
   await phone.getByText('网络错误，请重试！').waitFor()
   await phone.unroute(login)
+  // Nor does it end the session if the next response is lost.
+  await phone.route('**/api/getInfo*', route => route.abort(), { times: 1 })
   await submit(phone)
   await phone.getByText('晨光科技').click()
   await onTabPage(phone)

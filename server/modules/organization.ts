@@ -18,7 +18,7 @@ async function createTreeResponse(people: People, companyId: string) {
   return { text, etag, compressed: new Uint8Array(await compress(text)) }
 }
 
-export function routes({ people }: Services) {
+export function routes({ people, sessions }: Services) {
   /** Cached by company until the data of people changes. */
   let trees = new Map<string, ReturnType<typeof createTreeResponse>>()
   let changes = -1
@@ -34,7 +34,8 @@ export function routes({ people }: Services) {
   return new Hono<RouteEnv>()
     .get('/todos/v1/organizing', async c => {
       const { userId, companyId } = c.get('user')
-      if (!people.isColleague(userId, companyId)) return ok(c, people.visitorTree(userId))
+      if (!people.isColleague(userId, companyId))
+        return ok(c, people.visitorTree(userId, sessions.isGuest(sessions.idOf(c.get('token')))))
       const { text, etag, compressed } = await treeOf(companyId)
       c.header('ETag', etag)
       // Phones cache the response, but ask each time whether it has changed.

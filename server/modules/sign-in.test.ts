@@ -1,5 +1,5 @@
 import { constants, publicEncrypt } from 'node:crypto'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { settings } from '../settings'
 import { openCompany } from '../testing'
 
@@ -73,8 +73,16 @@ it('accepts an SMS code once, for a limited time, and only for its phone number'
   expect((await signIn(phoneOfLin, uuid)).code).toBe(1001)
 
   const late = await sendCode(phoneOfLin)
-  wait(6 * 60_000)
+  wait(31 * 60_000)
   expect((await signIn(phoneOfLin, late)).code).toBe(1001)
+})
+
+it('creates codes that nobody can guess for thousands of phone numbers at once', async () => {
+  const log = vi.spyOn(console, 'log').mockReturnValue()
+  const { sendCode } = await start({ fixedCode: undefined })
+  await sendCode(phoneOfLin)
+  expect(log).toHaveBeenCalledWith(expect.stringMatching(/：\d{9}$/))
+  log.mockRestore()
 })
 
 it('limits guesses, whether or not the account exists', async () => {
@@ -188,6 +196,8 @@ it('lets guests read, but not change anything for others who share their account
   const { data: circle } = await guest.post('/businessCircle/queryList')
   const card = await guest.get(`/sys/user/v1/getUserByCode/${circle.list[0].userCode}`)
   expect(card).toMatchObject({ code: 1000, data: { phoneNumber: '' } })
+  const [{ sysDeptInfo: hosts }] = (await guest.get('/todos/v1/organizing')).data
+  expect(hosts).toMatchObject([{ name: '林小满', phonenumber: '', userName: '' }])
   const { data } = await guest.post('/university/queryList')
   expect((await guest.get(`/university/getInfoById/${data.list[0].universityId}/5`)).code).toBe(1000)
   expect((await as('lusq').post('/marked/key/v1/add', { content: 'x', source: 4 })).code).toBe(1000)
@@ -208,7 +218,7 @@ it('switches only between companies of the same person', async () => {
 })
 
 it('binds a WeChat account to the phone number after a code was sent there', async () => {
-  const { as, stranger, sendCode, whoIs } = await start()
+  const { as, stranger, sendCode, whoIs, wait } = await start()
   const weChat = (accessToken = 'wechat-of-lin') =>
     stranger.post('/weixin/appWxinLogin', { appOpenId: '', accessToken })
   expect((await weChat('someone')).code).toBe(1001)
@@ -223,6 +233,8 @@ it('binds a WeChat account to the phone number after a code was sent there', asy
       uuid: await sendCode(phoneOfLin),
     })
   expect((await bind('0000')).code).toBe(1001)
+  // The administrator is asked for the code, and answers late.
+  wait(29 * 60_000)
   expect((await bind('KERN')).data.type).toBe(3)
   expect((await bind('KERN')).code).toBe(1001)
 

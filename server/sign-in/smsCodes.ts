@@ -15,7 +15,8 @@ export class SmsCodes {
     if (!isPhoneNumber(phonenumber)) throw new Refused('手机号格式不正确')
     if (!isLoopback(settings)) throw new Refused('短信服务未开通，请联系管理员')
     rateLimiter.count('smsSent', phonenumber)
-    const code = settings.fixedCode ?? String(randomInt(100_000, 1_000_000))
+    // Nine digits, since a stranger can guess for a thousand phone numbers at once: with six, one got in within hours.
+    const code = settings.fixedCode ?? String(randomInt(1e8, 1e9))
     if (!settings.fixedCode) console.log(`${phonenumber} 的验证码：${code}`)
     return {
       msg: '短信未开通，请向管理员索取验证码',

@@ -43,6 +43,7 @@ export const checkCompanyName = (company: { companyName: string }) =>
 export const getLoginCompanyTypeList = (query: { dictType: string; pageSize?: number; pageNum?: number }) =>
   get<unknown, DictionaryEntry>('/system/dict/data/list', query)
 
+/** Unless `quiet` is set, retried like a change: without an answer, the session that has just begun would end. */
 export const getInfo = (cid?: string, { quiet = false } = {}) =>
-  request<SessionRecord>({ url: '/getInfo', data: { cid }, quiet })
+  request<SessionRecord>({ url: '/getInfo', data: { cid }, quiet, writes: !quiet })
 export const getPrivacyPolicy = () => get<string>('/fm/v1/privacyPolicy')
