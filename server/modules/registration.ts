@@ -83,6 +83,8 @@ export function openRoutes(services: Services) {
           { companyName, companyCode: newCompanyCode(), industry, creditCode },
           { companyId: '' },
         )
+        // The server's settings name companies by their codes, which no page shows.
+        console.log(`${companyName} 的公司代码：${company.companyCode}`)
         const scope = { companyId: company.id }
         const department = people.departments.insert({ name: '总经办' }, scope)
         // People have one password for all companies, so this one replaces the old one. If all accounts with this

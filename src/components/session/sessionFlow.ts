@@ -135,14 +135,14 @@ export function handleRequestEvents() {
   void reportEndedSession()
 }
 
-/** Updates the user's name, department and rights, which may have changed since the app was closed. */
+/** Updates the user's name, department, rights and server address, which may have changed since the app was closed. */
 export async function refreshUser() {
   const store = useSignedIn()
   const { token } = store
   const answer = token && (await getInfo(undefined, { quiet: true }))
   if (!answer || store.token !== token || !store.base) return
-  const { user, timeZone } = answer.data
-  store.setBase({ ...store.base, user, timeZone })
+  const { user, timeZone, urlPrefix } = answer.data
+  store.setBase({ ...store.base, user, timeZone, urlPrefix })
 }
 
 export async function deleteAccount() {
