@@ -81,8 +81,10 @@ it('publishes a project after two reviews, and completes it with the reports of 
     await app.openChat(phone.phone)
     await phone.page().getByText('待你审核').last().click()
     await phone.act('展会准备', '通过')
+    await phone.phone.route('**/pageList', route => setTimeout(() => void route.continue(), 500))
     await phone.enterReason('同意')
-    await phone.card('展会准备').getByRole('button', { name: '通过' }).waitFor({ state: 'detached' })
+    // Rows that moved after the dialog has closed would make the next tap hit the wrong project.
+    expect(await phone.card('展会准备').getByRole('button', { name: '通过' }).count()).toBe(0)
   }
   expect(['zhoumy', 'linxm', 'chenyn', 'sunrx'].map(noticeTypesOf)).toEqual([[0, 2], [1], [2], [2]])
 

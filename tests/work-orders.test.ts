@@ -56,7 +56,9 @@ it('takes a repeating work order through reports, a transfer and the scoring', a
   await lin.person('陈一诺').getByRole('button', { name: '评分' }).click()
   for (const rate of await lin.popup.locator('.van-rate').all()) await rate.getByRole('radio').nth(4).click()
   await lin.confirm()
-  await lin.person('陈一诺').getByText('已复核').waitFor()
+  await lin.popup.waitFor({ state: 'hidden' })
+  // If the list changed after the popup has closed, the next tap could hit the wrong person.
+  expect(await lin.person('陈一诺').getByText('已复核').count()).toBe(1)
   await lin.card.getByText(title).click()
   await lin.phone.waitForURL('**/info/index**')
   await lin.tab('陈一诺').click()
@@ -128,11 +130,21 @@ it('lets the initiator remove any of more people than a card shows at first', as
   const order = orderForm.parse({ title: '消防培训', principal, hasLimit: 2, isRepetition: 1 })
   workOrdersOf(services).series.create(services.people.byUserName('linxm').userId, checkOrder(order))
 
-  const { find, card, popup, person } = await company.phoneOf('linxm')
+  const { phone, find, card, popup, person } = await company.phoneOf('linxm')
   await find('我发起的', '消防培训')
   await card.getByRole('button', { name: '查看全部 100 位负责人' }).click()
-  await person('新同事51').getByRole('button', { name: '移除负责人' }).click()
-  await popup.getByRole('button', { name: '确认' }).click()
+  const remove = async (name: string) => {
+    await person(name).getByRole('button', { name: '移除负责人' }).click()
+    await popup.getByRole('button', { name: '确认' }).click()
+  }
+  // The user closes the first dialog, which waits for a lost response.
+  const list = '**/queryWorkOrderDetailList?**'
+  const reloading = phone.waitForRequest(list)
+  await phone.route(list, () => {}, { times: 1 })
+  await remove('新同事52')
+  await reloading
+  await popup.getByRole('button', { name: '取消' }).click()
+  await remove('新同事51')
   await person('新同事51').waitFor({ state: 'detached' })
   await person('新同事50').waitFor()
 })

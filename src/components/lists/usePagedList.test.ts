@@ -69,6 +69,15 @@ it('ignores late responses for an earlier tab or search', async () => {
   expect([shown(), list.loading, list.finished]).toEqual([[81], false, true])
 })
 
+it('ends a reload when the new records are shown, even if another reload brings them', async () => {
+  const { list, shown, answer } = open()
+  const ended = list.reload().then(shown)
+  void list.reload()
+  await answer(0, { list: from(1, 2) })
+  await answer(1, { list: from(2, 2) })
+  expect(await ended).toEqual([2])
+})
+
 it('distinguishes a list that the server refuses from a failed request', async () => {
   const { list, answer, refuse } = open()
   void list.loadMore()

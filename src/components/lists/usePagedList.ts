@@ -94,6 +94,7 @@ export function usePagedList<Data, Row>(
   let loadedPages = 0
   let nextRequest = loadFirstPages
   let latestRun = 0
+  let latestReload: Promise<void> | undefined
 
   const list: PagedRecords<Item> = shallowReactive({
     items: [] as Item[],
@@ -111,7 +112,7 @@ export function usePagedList<Data, Row>(
       }
       list.loading = list.finished = false
       nextRequest = loadFirstPages
-      return loadMore()
+      return (latestReload = loadMore())
     },
   })
 
@@ -150,7 +151,8 @@ export function usePagedList<Data, Row>(
       console.error(error)
       return error
     })
-    if (thisRun !== latestRun) return
+    // Callers wait for the new records, which the latest run brings.
+    if (thisRun !== latestRun) return latestReload
     list.loading = false
     if (result instanceof Error) {
       list.failed = result instanceof AccessDenied ? 'gone' : true

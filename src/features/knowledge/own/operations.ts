@@ -24,10 +24,11 @@ export function useOperations<Item extends AnyArticle>(list: PagedRecords<Item>)
     // If none has this status, the request is sent anyway, since the server's response gives the reason.
     const ids = (applicable.length ? applicable : selected.value).map(idOf)
     const runAll = async () => (await inBatches(ids, run)) === ids.length
-    if (!(await (question ? ask(question, { danger: true, run: runAll }) : runAll()))) return
+    const options = { danger: true, run: runAll, reload: list.reload }
+    if (!(await (question ? ask(question, options) : runAll()))) return
     toast('操作成功')
     clear()
-    await list.reload()
+    if (!question) await list.reload()
   })
   return { selected, clear, ...selection, operate }
 }

@@ -9,19 +9,16 @@ import { useSignedIn } from '@/stores/signedIn'
  * expert.
  */
 export function useFollowing(changed: (expert: Expert) => unknown) {
-  const { run } = useAsyncAction(async (expert: Expert) => {
+  return useAsyncAction(async (expert: Expert) => {
     const form = { userId: useSignedIn().user!.userId, beFollowedUserId: expert.userId }
-    const isDone = expert.isConcern
-      ? await ask('确定取消关注该专家吗？', {
-          yes: '取消关注',
-          no: '不取消',
-          run: () => expertCancelFollowApi(form),
-        })
-      : await expertFollowApi(form)
-    if (!isDone) return
     const isConcern = expert.isConcern ? 0 : 1
     const followedCount = expert.followedCount + (isConcern ? 1 : -1)
-    await changed({ ...expert, isConcern, followedCount })
-  })
-  return run
+    const run = async () => {
+      const answer = await (isConcern ? expertFollowApi : expertCancelFollowApi)(form)
+      if (answer) await changed({ ...expert, isConcern, followedCount })
+      return answer
+    }
+    if (isConcern) return run()
+    await ask('确定取消关注该专家吗？', { yes: '取消关注', no: '不取消', run })
+  }).run
 }
