@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import type { CloudFile } from '../src/api/records/cloud'
 import { TYPES, type CustomMessagePayload, type MessageElement } from '../src/chat/client/types'
-import { drag, goBack, startApp, waitForTitle, top } from './app'
+import { goBack, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 const { people, chat, sessions } = app.services
@@ -79,7 +79,7 @@ it('forwards several messages, and retries only the one that failed', async () =
   expect(app.errors).toEqual([])
 })
 
-it('forwards to the conversation under the finger while another one moves up', async () => {
+it('keeps the conversations in place while the user chooses one to forward to', async () => {
   appendMessage(chen, lin, text('只给赵子轩'))
   const phone = await app.phoneOf('linxm')
   await app.openChat(phone, 'chenyn')
@@ -89,10 +89,9 @@ it('forwards to the conversation under the finger while another one moves up', a
   // During the page transition, taps are ignored.
   await phone.waitForTimeout(500)
   const row = (await top(phone).getByRole('button', { name: '赵子轩' }).first().boundingBox())!
-  const finger = await drag(phone, row.x + 100, row.y + 30)
   appendMessage(codeOf('mawj'), lin, text('在吗'))
   await phone.waitForTimeout(300)
-  await finger.lift()
+  await phone.touchscreen.tap(row.x + 100, row.y + 30)
   await phone.getByText('消息转发成功').waitFor()
   expect(lastPayloads(zhao, lin, 1)).toEqual([{ text: '只给赵子轩' }])
   expect(app.errors).toEqual([])

@@ -65,5 +65,12 @@ it('adds key items from a chat and a form, which can be pinned, rated, found and
   const done = card(lin, '合同')
   await done.getByRole('radio', { checked: true }).nth(3).waitFor()
   expect(await done.getByRole('radio', { checked: true }).count()).toBe(4)
+
+  await tab(lin, '进行中(1)').click()
+  await card(lin, '预算').getByRole('button', { name: '更多操作' }).click()
+  // The cards below a completed one move up before the server has answered, not under the next tap.
+  await lin.route('**/updateStatus', () => {})
+  await button(lin, '完成').click()
+  await card(lin, '预算').waitFor({ state: 'hidden' })
   expect(app.errors).toEqual([])
 })

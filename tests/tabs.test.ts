@@ -76,6 +76,7 @@ it('pins and removes a conversation after a long press', async () => {
   const rows = top(phone).locator('li')
   const act = async (action: string) => {
     await rows.filter({ hasText: '陈一诺' }).click({ delay: 700 })
+    await top(phone).locator('.van-popup').getByText('陈一诺').waitFor()
     await top(phone).getByText(action, { exact: true }).click()
   }
   // Any other conversation may be first, since notices depend on the time of day.

@@ -51,14 +51,14 @@ const nextBatch = 10
 const pause = () => new Promise(resolve => setTimeout(resolve, 50))
 
 /**
- * Refreshes the list in batches, so that the top of a long list shows at once. The first batch is at least as long as
- * the current list, so that no row disappears for a moment.
+ * Refreshes the list in batches, so that the top of a long list shows at once. The first batch is longer than the
+ * current list, so that no row disappears for a moment, even if there are new conversations.
  */
 export async function updateConversationList() {
   const list = await readList()
   if (!list) return
   const chat = useChatStore()
-  let count = Math.max(firstBatch, chat.conversationList.length)
+  let count = Math.max(firstBatch, chat.conversationList.length + nextBatch)
   let shown = list.slice(0, count)
   chat.setList(shown)
   do {

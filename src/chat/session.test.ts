@@ -153,14 +153,15 @@ it('stops refreshing in batches when there is a newer list', async () => {
   expect(chat.conversationList).toHaveLength(7)
 })
 
-it('never shortens the list while it is refreshed', async () => {
+it('hides no conversation while the list is refreshed, even if a new one takes a place', async () => {
   await signIn()
   clients[0].createConversations(60)
   await refreshChatList()
   const lengths = watchList()
+  clients[0].createConversations(61)
   clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
   await vi.advanceTimersByTimeAsync(1000)
-  expect(Math.min(...lengths)).toBe(60)
+  expect(Math.min(...lengths)).toBe(61)
 })
 
 it('handles each event once after the client was replaced', async () => {
