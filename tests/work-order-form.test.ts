@@ -14,7 +14,20 @@ it('creates a repeating work order, and changes it for the following days', asyn
 
   // The reload resets the list, which showed overdue work orders.
   await phone.reload()
+  // A search text that the user types before the list has loaded stays.
+  const searchField = page().getByPlaceholder('请输入标题')
+  const statistics = '**/getWorkOrderStatisticsForStatus*'
+  await phone.route(statistics, async route => {
+    await expect.poll(() => searchField.inputValue()).toBe('机房')
+    await route.continue()
+  })
   await write('机房巡检', '陈一诺', '赵子轩')
+  // The form has a field with the same hint.
+  await page().getByRole('tab', { name: '我发起的' }).waitFor()
+  await searchField.fill('机房')
+  await page().getByText('机房巡检').waitFor()
+  expect(await searchField.inputValue()).toBe('机房')
+  await phone.unroute(statistics)
   await page().getByText('机房巡检').click()
 
   await page().getByRole('button', { name: '详情' }).click()

@@ -30,12 +30,16 @@ export function useMeeting(id: string) {
     const { meetingName, remark, attachmentText, aiAttachmentText, participatesList: joinPersonList } = record
     return { record, fields: { meetingName, remark, attachmentText, aiAttachmentText, joinPersonList } }
   }
-  const { value: meeting, ...loaded } = useLoaded(async () => {
-    const answer = await load()
-    if (answer) draft.merge(answer.fields)
-    return answer?.record
-  }, 'shown')
+  const { value: loadedMeeting, ...loaded } = useLoaded(load, 'shown')
+  const meeting = computed(() => loadedMeeting.value?.record)
   const page = usePage()
+  // `load` doesn't merge, since an outdated response would bring back old notes. While the notes editor covers the page,
+  // nothing is merged either: its text would then replace what others have added.
+  watch(
+    loadedMeeting,
+    (answer, former) => answer && (!former || page === topPage()) && draft.merge(answer.fields),
+    { flush: 'sync' },
+  )
   const isVisible = () =>
     page === topPage() &&
     !document.hidden &&
@@ -65,19 +69,26 @@ export function useMeeting(id: string) {
     return answer
   }
 
-  /** Saves the notes at once, without the other changes. */
-  async function saveNotes() {
+  async function sendNotes() {
     const { own, before } = draft.changes()
     const { remark } = own
     if (remark === undefined) return
     if (!(await addOrUpd({ meetingId: id, remark, before: { remark: before.remark } }))) return
     draft.markSaved({ remark })
-    await loaded.reload()
+    void loaded.reload()
   }
+  let lastSave = Promise.resolve()
+  /**
+   * Saves the notes at once, without the other changes. Waits for the save before: the server would merge both with what
+   * others have written, and store the first text twice.
+   */
+  const saveNotes = () => (lastSave = lastSave.then(sendNotes, sendNotes))
 
   const hasChanges = () => Object.keys(draft.changes().own).length > 0
   /** Saves the changes while the page stays open. Returns whether everything is saved. */
   async function saveChanges() {
+    // Otherwise the notes could be stored twice, as above.
+    await lastSave
     const { own } = draft.changes()
     if (hasChanges() && !(await save())) return false
     draft.markSaved(own)

@@ -13,6 +13,7 @@ const reactionsOf = (article: AnyArticle): Reactions => ({
 export function useArticleReactions(article: () => AnyArticle) {
   const userId = useSignedIn().user!.userId
   return useReactions(article, reactionsOf, {
+    idOf,
     like: (article, isSet) =>
       isSet
         ? knowledgeLike({ type: kindOf(article).likeType, businessId: idOf(article), userId })
