@@ -1,6 +1,7 @@
+import type { Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import type { WorkflowDetails } from '../src/api/records/approvals'
-import { startApp, top } from './app'
+import { goBack, startApp, top } from './app'
 
 /** A Wednesday. */
 const now = new Date(2025, 2, 5, 10).getTime()
@@ -97,11 +98,22 @@ it('calculates a leave from the shifts, and allows only one for each time', asyn
 })
 
 it('counts the hours of a night shift on the right day, and limits overtime', async () => {
-  const { page, field, pick, start } = await openForms('hejs')
+  const { phone, page, field, pick, start } = await openForms('hejs')
   const total = () => field('总时长').locator('input')
   await start('事假申请')
+  await page().getByPlaceholder('请输入理由').fill('回家')
   await pick('开始时间', '2025-03-05 02:00')
+  // While the form waits for the shifts, it isn't sent yet. Nor is it sent while the user is asked whether to lose it.
+  let answer = () => {}
+  const hold = (route: Route) => (answer = () => void route.continue())
+  await phone.route('**/getPersonalAttendanceRecord**', hold, { times: 1 })
   await pick('结束时间', '2025-03-05 06:00')
+  await page().getByRole('button', { name: '提交' }).click()
+  await goBack(phone)
+  await phone.getByText('离开后，修改的内容不会保留').waitFor()
+  answer()
+  await page().getByRole('button', { name: '提交' }).waitFor()
+  await phone.getByRole('button', { name: '继续编辑' }).click()
   await expect.poll(() => total().inputValue()).toBe('4')
 
   await start('加班申请')

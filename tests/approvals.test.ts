@@ -176,7 +176,18 @@ it('requires files for a step, and creates its to-do', async () => {
   await he.popup.getByText('文件夹').click()
   await (await chooser).setFiles({ name: '报价 1.txt', mimeType: 'text/plain', buffer: Buffer.from('99') })
   await he.popup.getByText('报价 1').waitFor()
-  // The form for the to-do opens although the response is lost.
+  // The form for the to-do opens although the user goes back twice, and the response is lost.
+  await he.phone.route(
+    '**/workflowAgencyjobByTemplateId/**',
+    async route => {
+      for (let taps = 0; taps < 2; taps++) {
+        await he.phone.evaluate(() => history.back())
+        await he.phone.waitForTimeout(400)
+      }
+      await route.continue()
+    },
+    { times: 1 },
+  )
   await he.phone.route('**/updWorkflowStaus', async route => {
     await route.fetch()
     await route.abort()

@@ -60,8 +60,11 @@ it('shows the same working week on all pages', async () => {
   await clockIn(chen, '2025-04-02T09:12', clockInButton)
   await top(chen).getByText('迟到12分钟').waitFor()
   await clockIn(chen, '2025-04-02T18:05', clockOutButton)
+  // The address gets lost, so the coordinates are stored.
+  await chen.route('**/places/address?*', route => route.abort(), { times: 1 })
   await clockIn(chen, '2025-04-03T08:55', clockInButton, '不在打卡范围内是否确认打卡？', customer)
   await top(chen).getByText('查看图片').waitFor()
+  await top(chen).getByText('31.09809,121.38463').waitFor()
   await clockIn(chen, '2025-04-03T18:05', clockOutButton)
   // The response is lost, and the app retries at 09:05.
   const loseResponse = async (route: Route) => {
@@ -133,6 +136,13 @@ it('counts a clock-out on the next morning for the night shift', async () => {
   await day(he, '8日 正常').waitFor()
   await top(he).getByText('22:00 - 次日06:00').waitFor()
   await top(he).getByText('2025-04-09 06:01:').waitFor()
+
+  // The next day, an open page doesn't offer the former day's buttons while it loads.
+  await openAt(he, '2025-04-09T15:00', 'index')
+  await top(he).getByRole('button', { name: clockInButton }).waitFor()
+  await he.route('**/personalAttendanceStatistics?*', () => {})
+  await he.clock.setSystemTime((now = new Date('2025-04-10T15:00').getTime()))
+  await top(he).getByText('加载中').waitFor()
   expect(app.errors).toEqual([])
 })
 
@@ -250,6 +260,11 @@ it('handles two nights off, requested in reverse order, paid overtime before a s
   }
 
   await clockIn(he, '2025-05-06T17:55', clockInButton)
+  // The shift goes on after midnight, so an open page keeps its button while the new day loads.
+  await he.route('**/personalAttendanceStatistics?*', () => {})
+  await he.clock.setSystemTime((now = new Date('2025-05-07T00:01').getTime()))
+  await top(he).getByRole('button', { name: '下班打卡 00:01' }).waitFor()
+  await he.unroute('**/personalAttendanceStatistics?*')
   await clockIn(he, '2025-05-07T06:05', clockOutButton)
   await openAt(he, '2025-05-07T10:00', 'statistics/index')
   await expect.poll(() => row(he, '05-06')).toContain('17:55 正常 06:05 正常')

@@ -270,8 +270,15 @@ it('leaves a meeting after its notes are saved, and asks if that fails', async (
   await button(lin, '进入').click()
   await button(lin, '会议开始').waitFor()
   expect((await loadMeeting('linxm', meetingId)).meetingName).toBe('晨会')
-  await goBack(lin)
+  // The user goes back while the meeting starts. A question about recording would have no effect on this page.
+  await lin.route('**/changeStatus', async route => {
+    await goBack(lin)
+    await route.continue()
+  })
+  await button(lin, '会议开始').click()
   await button(lin, '进入').waitFor()
+  await lin.waitForTimeout(1000)
+  expect(await lin.getByText('是否开启录音？').count()).toBe(0)
   await subject.fill('晚会')
   await goBack(lin)
   await top(lin).getByRole('tab', { name: '工作台' }).waitFor()

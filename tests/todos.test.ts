@@ -40,8 +40,11 @@ it('sends a to-do to five people, of whom one completes it and another is remind
     await lin.page().getByRole('button', { name, pressed: false }).click()
   await lin.phone.reload()
   await lin.page().getByRole('button', { name: '吴俊杰', pressed: true }).waitFor()
+  await lin.phone.route('**/dict/data/list?*', route => route.abort(), { times: 1 })
   await lin.button('确定').click()
   await waitForTitle(lin.phone, '创建工单事项')
+  await lin.button('加载失败，点击重试').click()
+  await lin.page().getByRole('radio', { checked: true }).waitFor()
   await lin.page().getByRole('button', { name: '等4人' }).click()
   await waitForTitle(lin.phone, '选择用户')
   await lin.page().getByRole('button', { name: '赵子轩', pressed: false }).click()
@@ -120,8 +123,11 @@ it('turns a quick note into a work order, and cancels it for one person', async 
   const zhao = chen.card(note).getByRole('listitem').filter({ hasText: '赵子轩' })
   await zhao.getByRole('button', { name: '取消工单' }).click()
   await chen.phone.getByText('确定取消吗？').waitFor()
+  await chen.phone.route('**/agencyJobMergeList', route => setTimeout(() => void route.continue(), 500))
   await chen.phone.getByRole('button', { name: '取消工单', exact: true }).last().click()
-  await zhao.getByText('已取消').waitFor()
+  await chen.phone.getByText('确定取消吗？').waitFor({ state: 'detached' })
+  // If the list changed after the dialog has closed, the next tap could hit the wrong person.
+  expect(await zhao.getByText('已取消').count()).toBe(1)
 
   // Others can read comments on one person's part of the to-do.
   const lin = await phoneOf('linxm')

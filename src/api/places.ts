@@ -1,12 +1,13 @@
 import type { Address, NamedPlace } from './records/address'
-import { get } from './request'
+import { get, request } from './request'
 
 interface Point {
   latitude: number
   longitude: number
 }
 
-export const getAddress = (point: Point) => get<Address>('/places/address', point)
+export const getAddress = (point: Point, { quiet = false } = {}) =>
+  request<Address>({ url: '/places/address', data: point, quiet })
 /** The point itself with its address, then places around it. */
 export const getPlacesNear = (point: Point) => get<NamedPlace[]>('/places/near', point)
 /** Finds places by name or address, preferably near the point. */

@@ -24,6 +24,7 @@ import {
   useAnswer,
   useLeave,
 } from './pageStack'
+import { usePageAnswer } from './pageState'
 import { pages } from './pageTable'
 
 vi.mock('../toasts', () => ({ toast: vi.fn(), hideLoading: vi.fn(), showLoading: vi.fn() }))
@@ -57,6 +58,7 @@ const seen: string[] = []
 let popupOpen = false
 let answer: (folder: string) => Promise<void>
 let leave: (pause?: number) => Promise<void>
+let choose: ReturnType<typeof usePageAnswer>
 const folder = defineComponent({
   props: { name: { type: String, default: 'root' }, friends: { type: Array, default: () => [] } },
   setup({ name }) {
@@ -70,6 +72,7 @@ const folder = defineComponent({
     })
     answer = useAnswer<string>()
     leave = useLeave()
+    choose = usePageAnswer(() => {})
     return () => h('input', { 'aria-label': name })
   },
 })
@@ -167,6 +170,19 @@ it('closes no other page after a delay if the user has already left the page', a
   await closeOrGoBack()
   await left
   expect(names()).toEqual(['root', 'a'])
+})
+
+it('opens no page for a field whose page the user has already left, or covered with another', async () => {
+  await openPage('/folder', { name: 'a' })
+  const chooseOnA = choose
+  await openPage('/folder', { name: 'b' })
+  void chooseOnA('/folder', { name: 'c' })
+  await flushPromises()
+  expect(names()).toEqual(['root', 'a', 'b'])
+  await goBack(2)
+  void chooseOnA('/folder', { name: 'c' })
+  await flushPromises()
+  expect(names()).toEqual(['root'])
 })
 
 it('hides the props of a page from the next user', async () => {

@@ -1,6 +1,14 @@
 import { getCurrentInstance, inject, nextTick, onMounted, onUnmounted, type InjectionKey } from 'vue'
 import { getPageValues, savePageValue } from '@/platform/pageStorage'
-import { userKey, openForAnswer, stack, usePage, type AwaitedAnswer, type OpenPage } from './pageStack'
+import {
+  userKey,
+  openForAnswer,
+  stack,
+  topPage,
+  usePage,
+  type AwaitedAnswer,
+  type OpenPage,
+} from './pageStack'
 
 /** Page state that survives a reload of the app. Only for the current user, and until the page is closed. */
 export function usePageState<Value>(name: string) {
@@ -59,6 +67,8 @@ export function usePageAnswer<Answer>(onAnswer: (answer: Answer) => void) {
   onUnmounted(() => page?.awaitingFields.delete(field))
 
   return async (path: string, query?: Record<string, unknown>) => {
+    // While the field was waiting for the server, the user may have left, or opened another page by a second tap.
+    if (page && page !== topPage()) return undefined
     if (page) savePageValue(page.position, key, { path, place: fieldIndex(), form } satisfies AwaitedAnswer)
     const answer = await openForAnswer<Answer>(path, query)
     if (page) savePageValue(page.position, key, undefined)

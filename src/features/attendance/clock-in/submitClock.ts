@@ -47,15 +47,18 @@ async function createDetail({
   range,
   imageUrl = '',
 }: ClockRequest): Promise<ClockInDetail> {
-  const address = await getAddress({ latitude: position.latitude, longitude: position.longitude })
+  const { latitude, longitude } = position
+  // If the address can't be loaded, the record has the coordinates instead.
+  const address = await getAddress({ latitude, longitude }, { quiet: true })
+  const coordinates = `${latitude.toFixed(5)},${longitude.toFixed(5)}`
   // Without a map service, addresses have coordinates instead of a street, so the name of the place is used.
   const isNamed = range.place && !range.metresOutside && !address?.data.street
   const now = Date.now()
   return {
     shiftId: range.place?.shiftId ?? point.shiftId,
-    latitude: position.latitude,
-    longitude: position.longitude,
-    location: isNamed ? range.place!.location : addressText(address?.data),
+    latitude,
+    longitude,
+    location: isNamed ? range.place!.location : addressText(address?.data) || coordinates,
     checkinType: point.checkinType,
     commuteTimes: point.serialNumber,
     checkinTime: formatDate(now),
