@@ -196,8 +196,14 @@ it('signs in and out in all windows', async () => {
   await goBack(phone)
   const other = await phone.context().newPage()
   await other.goto(app.url)
+  // This window holds a text below another page.
+  await phone.goto(`${app.url}/subPackages/upcoming/create-upcoming`)
+  await top(phone).getByPlaceholder('添加工单内容').fill('机密报价')
+  await top(phone).getByText('添加负责人').click()
+  await phone.waitForURL('**/Organization-user/**')
   await signOut(other)
   await phone.getByText('欢迎使用Morvanta').waitFor()
+  expect(await phone.evaluate(() => JSON.stringify(sessionStorage))).not.toContain('机密报价')
 
   await fillAccount(other, 'zhaozx')
   await submit(other)
@@ -219,6 +225,19 @@ it('signs in and out in all windows', async () => {
   await submit(phone)
   await onTabPage(phone)
   expect(app.errors).toEqual([])
+})
+
+it('switches the company in all windows, even if the new session loads slowly', async () => {
+  const phone = await app.phoneOf('linxm')
+  const opened = phone.waitForEvent('popup')
+  await phone.evaluate(() => void open('/'))
+  const other = await opened
+  await top(other).getByText('客户端小组').waitFor()
+  // Longer than the other window takes to reload.
+  await phone.route('**/api/getInfo*', route => setTimeout(() => void route.continue(), 3000))
+  await openTab(phone, '我')
+  await top(phone).getByText('切换公司').click()
+  for (const page of [other, phone]) await top(page).getByText('暂无会话,尝试下拉刷新列表').waitFor()
 })
 
 it('lets users with three companies choose, and closes all pages of the old one', async () => {

@@ -18,6 +18,8 @@ export function localGet<T>(key: string) {
 }
 
 export const localRemove = (key: string) => localStorage.removeItem(key)
+const removeKeys = (isRemoved: (key: string) => boolean) =>
+  Object.keys(localStorage).filter(isRemoved).forEach(localRemove)
 
 /** Calls `handler` when another window of the app has changed a value or (`null`) cleared the storage. */
 export const onStorageChange = (handler: (key: string | null) => void) =>
@@ -26,14 +28,14 @@ export const onStorageChange = (handler: (key: string | null) => void) =>
 /** Keys of data that belongs to one user begin with this and the user code. */
 export const userPrefix = 'own '
 
-/** Clears the storage, except for the answers to permission questions and keys with `userPrefix`. */
-export function localClear() {
-  const permission = localGet('permission') ?? {}
-  const userEntries = Object.entries(localStorage).filter(([key]) => key.startsWith(userPrefix))
-  localStorage.clear()
+/**
+ * Clears the storage, except for the answers to permission questions, keys with `userPrefix`, and `keptKey`.
+ * Removes each key by itself: after `clear`, other windows would see the storage without the kept value.
+ */
+export function localClear(keptKey?: string) {
+  removeKeys(key => !key.startsWith(userPrefix) && key !== 'permission' && key !== keptKey)
   clearAllPageValues()
-  localSave('permission', permission)
-  for (const [key, text] of userEntries) localStorage.setItem(key, text)
+  localSave('permission', localGet('permission') ?? {})
 }
 
 /** Whether the data of any user contains this text. */
@@ -48,7 +50,5 @@ export const savedFilesKey = 'downloadFiles'
  * several accounts on this device.
  */
 export function clearUserData(userCode: string) {
-  for (const key of Object.keys(localStorage))
-    if (key.startsWith(`${userPrefix}${userCode} `) || key.endsWith(` ${savedFilesKey}`))
-      localStorage.removeItem(key)
+  removeKeys(key => key.startsWith(`${userPrefix}${userCode} `) || key.endsWith(` ${savedFilesKey}`))
 }

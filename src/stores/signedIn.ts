@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
 import type { ImConfig, SessionRecord } from '@/api/records/session'
-import { localClear, localSave } from '@/platform/storage'
+import { localClear, localGet, localSave } from '@/platform/storage'
 import { pinia, resetStores } from './pinia'
 
 /** Loaded when a session begins, since signing out needs this module and must work offline. */
@@ -25,20 +25,28 @@ const signedInStore = defineStore('signedIn', {
     },
     setBase(base: SessionRecord) {
       this.base = base
-      localSave('base', base)
+      // Another window may have ended this session or begun the next one, to which this record doesn't belong.
+      if (localGet('token') === this.token) localSave('base', base)
     },
     /** Removes all data of the session. Data that `saveForUser` has stored stays. */
-    clearBase() {
-      localClear()
+    clearBase(keptKey?: string) {
+      localClear(keptKey)
       void loadFilesModule().then(({ removeFiles }) => removeFiles(), console.error)
+      this.forget()
+    },
+    /** Ends the session in this window only. */
+    forget() {
       resetStores()
       this.token = ''
       this.base = null
     },
-    /** Removes all data of the company. `token` and `base` stay until the next company replaces them. */
+    /**
+     * Removes all data of the company. `token` and `base` stay until the next company replaces them. The token also
+     * stays stored: without it, other windows would sign out.
+     */
     leaveCompany() {
       const { token, base } = this
-      this.clearBase()
+      this.clearBase('token')
       this.token = token
       this.base = base
     },

@@ -57,6 +57,15 @@ it('removes all data of a session', async () => {
   expect(organization.organizationList).toHaveLength(1)
 })
 
+it('stores a session record only with its own token, which another window may have replaced', () => {
+  const signedIn = useSignedIn()
+  signedIn.setToken('former')
+  localSave('token', 'next')
+  signedIn.setBase({ user: { userCode: 'CG-1' } } as never)
+  expect(localStorage.getItem('base')).toBeNull()
+  signedIn.clearBase()
+})
+
 it('moves data of earlier versions to the signed-in user', () => {
   const files = [{ fileUrl: 'kept/1/plan.zip' }]
   localSave('downloadFiles', files)

@@ -16,7 +16,7 @@ import { createRouter, createWebHistory } from 'vue-router'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
 import { isRecording } from '@/platform/microphone'
 import { hasNetwork, onForeground, onOnline } from '@/platform/network'
-import { clearPageValues, getPageValues, savePageValue } from '@/platform/pageStorage'
+import { clearAllPageValues, clearPageValues, getPageValues, savePageValue } from '@/platform/pageStorage'
 import { leaveApp } from '@/platform/system'
 import { onAppEvent } from '../events'
 import { toast, hideLoading, showLoading } from '../toasts'
@@ -154,8 +154,12 @@ const historyIndex = () => (history.state as { position?: number } | null)?.posi
  * belong to an earlier start of the app or to another site.
  */
 let firstIndex = (history.state as { bottom?: number } | null)?.bottom ?? historyIndex()
-// Clears the state that an earlier start of the app has left for a page with this index.
-if (!isReload) clearPageValues(historyIndex())
+if (!isReload) {
+  // An earlier start of the app may have left state for a page with this index.
+  if (hasSession()) clearPageValues(historyIndex())
+  // Another window may have signed out.
+  else clearAllPageValues()
+}
 
 /** Shown if the app's first page can't be loaded. */
 const errorPage = markRaw({

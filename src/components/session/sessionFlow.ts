@@ -123,7 +123,11 @@ async function endExpired({ token, text }: { token: string; text?: string }) {
   toast(text || '请重新登录，登录已过期')
   await wait(messageTime)
   expiredToken = ''
-  if (store.token === token) store.clearBase()
+  if (store.token !== token) return
+  const storedToken = localGet<string>('token') ?? token
+  if (storedToken === token) store.clearBase()
+  // Another window has stored a new session, which this one takes over when it is complete.
+  else store.forget()
 }
 
 /** Shows the errors of failed requests. Makes sessions end both on the phone and on the server. */
