@@ -76,8 +76,13 @@ it('moves files to a department, restores one from the bin, and sends it to a ch
   await zhao.row('方案.pdf').waitFor({ state: 'detached' })
 
   await chen.button('回收站').click()
+  await chen.row('方案.pdf').waitFor()
+  const once = { times: 1 }
+  await chen.phone.route('**/list/list?**', route => setTimeout(() => void route.continue(), 1000), once)
   await chen.row('方案.pdf').getByText('恢复').click()
-  await top(chen.phone).getByText('暂无文件').waitFor()
+  await chen.phone.getByText('恢复成功').waitFor()
+  // If the list changed later, the next tap could restore the wrong file.
+  expect(await chen.row('方案.pdf').count()).toBe(0)
   await goBack(chen.phone)
   await top(chen.phone).getByRole('tab', { name: '部门文件' }).click()
   await chen.row('展会').getByText('展会').click()
@@ -86,6 +91,9 @@ it('moves files to a department, restores one from the bin, and sends it to a ch
   const song = await app.phoneOf('songjn')
   await app.openChat(chen.phone, 'songjn')
   await chen.button('更多').click()
+  // Blocks taps: a second one could open the drive twice.
+  const loading = chen.phone.getByText('加载中', { exact: true })
+  await chen.phone.route('**/addDir', route => loading.waitFor().then(() => route.continue()), once)
   await top(chen.phone).getByRole('button', { name: '云盘', exact: true }).click()
   await top(chen.phone).getByRole('tab', { name: '部门文件' }).click()
   await chen.row('展会').waitFor()

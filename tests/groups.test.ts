@@ -83,6 +83,17 @@ it('manages a group: a notice, a new member, a new owner, and the end', async ()
   expect(app.errors).toEqual([])
 })
 
+it('creates a group from the chat with one person', async () => {
+  const phone = await app.phoneOf('chenyn')
+  await app.openChat(phone, 'zhaozx')
+  // Blocks taps: a second one could open the question twice.
+  const loading = phone.getByText('加载中', { exact: true })
+  await phone.route('**/getGroupId', route => loading.waitFor().then(() => route.continue()))
+  await tap(phone, '快速创建群聊')
+  await confirm(phone)
+  await top(phone).getByText('赵子轩,陈一诺...群聊').first().waitFor()
+})
+
 it('shows a conflict when the introduction of a group was changed on another phone', async () => {
   const { chat, people } = app.services
   const group = { groupID: 'new', name: '新人', type: 'Work', memberIDs: [] }

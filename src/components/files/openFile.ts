@@ -3,6 +3,7 @@ import type { AttachmentItem } from '@/api/records/common'
 import { isVideoName, canEditOnline } from '@/app/files/fileNames'
 import { checkDrivePermission, downloadAndOpen } from '@/app/files/storedFiles'
 import { topPage } from '@/app/navigation/pageStack'
+import { hideLoading, showLoading } from '@/app/toasts'
 import { openWebPage } from '@/components/web-view/openWebPage'
 import { saveAs } from '@/platform/files'
 import { onPhone, platform } from '@/platform/system'
@@ -54,7 +55,8 @@ export async function openOnline(file: AnyFile, fileAuth: 0 | 1) {
   if (!pkid) return
   if (onPhone && file.url) return downloadAndOpen(fileAddress(file), file.name || undefined)
   const page = topPage()
-  const answer = await onlineEditFile({ fileType: type, fileid: pkid, fileAuth })
+  void showLoading()
+  const answer = await onlineEditFile({ fileType: type, fileid: pkid, fileAuth }).finally(hideLoading)
   // The user may have left the page, or tapped twice.
   if (answer?.data && page === topPage()) await openWebPage(answer.data, 'rora')
 }

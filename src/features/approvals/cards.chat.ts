@@ -1,5 +1,5 @@
 import { getExamDetails } from '@/api/approvals'
-import { toast } from '@/app/toasts'
+import { hideLoading, showLoading, toast } from '@/app/toasts'
 import { openPage, topPage } from '@/app/navigation/pageStack'
 import { approvalStep, fieldsOf } from '@/chat/noticeKinds'
 import { accent, noticeCard } from '@/features/chat/cards/noticeCard'
@@ -25,7 +25,8 @@ const openApproval = (id: string) => openPage('/examine_packages/examine/details
 /** Withdrawn approvals don't open. Rejected ones only open for their initiator, who may start them again. */
 async function openCurrent(workflowId: string) {
   const page = topPage()
-  const approval = (await getExamDetails({ workflowId }))?.data.mod
+  void showLoading()
+  const approval = (await getExamDetails({ workflowId }).finally(hideLoading))?.data.mod
   // The user may have left the page.
   if (page !== topPage()) return
   if (approval?.status === 4) return toast('工作流已撤回')

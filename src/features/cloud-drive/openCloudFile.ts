@@ -3,6 +3,7 @@ import type { CloudFile } from '@/api/records/cloud'
 import { canEditOnline } from '@/app/files/fileNames'
 import { checkDrivePermission } from '@/app/files/storedFiles'
 import { topPage } from '@/app/navigation/pageStack'
+import { hideLoading, showLoading } from '@/app/toasts'
 import { openFile } from '@/components/files/openFile'
 
 const toAttachment = ({ fileShowName, fileUrl, fileType, pkid }: CloudFile) => ({
@@ -25,7 +26,10 @@ export async function checkAccessToAll(files: CloudFile[]) {
 /** Opens a file in a suitable viewer, where the user can swipe through the pictures of the list. */
 export async function openCloudFile(file: CloudFile, list: readonly CloudFile[] = [file]) {
   const page = topPage()
-  if (!(await checkAccess(file)) || page !== topPage()) return
+  void showLoading()
+  // Not awaited: if `openFile` shows the indicator again, it stays without a gap.
+  const isAllowed = await checkAccess(file).finally(() => void hideLoading())
+  if (!isAllowed || page !== topPage()) return
   const siblings = list.map(toAttachment)
   void openFile(siblings[list.indexOf(file)], { siblings })
   void lookFile(file.pkid)

@@ -1,5 +1,5 @@
 import { addGroupUser, getGroupId } from '@/api/chat'
-import { toast } from '@/app/toasts'
+import { hideLoading, showLoading, toast } from '@/app/toasts'
 import { goBack, topPage } from '@/app/navigation/pageStack'
 import { wait } from '@/app/timing'
 import { askChat } from '@/chat/askChat'
@@ -18,8 +18,10 @@ const isMine = ({ conversation }: ChatContext) =>
 
 async function createWith({ to, conversation }: ChatContext) {
   const page = topPage()
-  const groupID = (await getGroupId())?.data
-  if (!groupID) return
+  void showLoading()
+  const groupID = (await getGroupId().finally(hideLoading))?.data
+  // The user may have left the chat.
+  if (!groupID || page !== topPage()) return
   const nick = conversation?.userProfile?.nick ?? ''
   const name = `${nick},${useSignedIn().user?.nickName}...群聊`
   // The id was requested before, so a retry doesn't create a second group.

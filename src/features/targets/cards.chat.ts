@@ -1,7 +1,7 @@
 import { getv2TargetDetails } from '@/api/targets'
 import { dateOrDashes } from '@/app/formatting/dates'
-import { toast } from '@/app/toasts'
-import { openPage } from '@/app/navigation/pageStack'
+import { hideLoading, showLoading, toast } from '@/app/toasts'
+import { openPage, topPage } from '@/app/navigation/pageStack'
 import { targetSteps } from '@/chat/noticeKinds'
 import { accent, danger, noticeCard } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
@@ -18,8 +18,11 @@ interface Step {
 async function openStep({ type, targetPlanId: id }: Step) {
   if (!id) return toast('请在网页端查看')
   if (type !== 2 && type !== 3) return openPage('/target_packages/newTarget/details/index', { id })
-  const target = (await getv2TargetDetails(id))?.data
-  if (!target) return
+  const page = topPage()
+  void showLoading()
+  const target = (await getv2TargetDetails(id).finally(hideLoading))?.data
+  // The user may have left the page.
+  if (!target || page !== topPage()) return
   const { title, amountUnit } = target
   if (type === 3) return openPage('/subPackages/target/index', { title })
   return openPage('/target_packages/newTarget/scheduleList/index', { id, amountUnit, targetPlanTitle: title })

@@ -3,6 +3,7 @@ import type { CloudFile } from '@/api/records/cloud'
 import { isPictureName } from '@/app/files/fileNames'
 import { extensionOf } from '@/app/files/upload'
 import { topPage } from '@/app/navigation/pageStack'
+import { hideLoading, showLoading } from '@/app/toasts'
 import type { ChatClient, LocalFile } from '@/chat/client/types'
 import { chooseCloudFiles } from '@/components/files/chooseCloudFiles'
 import { useSignedIn } from '@/stores/signedIn'
@@ -54,7 +55,9 @@ export async function sendFiles(input: InputContext, files: File[]) {
 /** Lets the user choose files from the drive, starting in the chat's folder, and sends them. */
 export async function sendCloudFiles(input: InputContext) {
   const page = topPage()
-  const folder = (await addCloudList(folderFields(input.chat)))?.data.pkid
+  void showLoading()
+  const answer = await addCloudList(folderFields(input.chat)).finally(hideLoading)
+  const folder = answer?.data.pkid
   // On another chat's page, the drive would look as if the files were sent there.
   if (page !== topPage()) return
   const files = await chooseCloudFiles({ type: 4, pkid: folder ?? 0 })
