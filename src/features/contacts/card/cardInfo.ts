@@ -12,7 +12,8 @@ export interface CardInfo extends UserInfo {
 
 /** Data about a colleague or friend that is stored on the phone. Shown until the server answers, and offline. */
 export function localCardInfo(code: string, tree: Organization, users: readonly ChatContact[]): CardInfo {
-  const contact: Partial<ChatContact> = nodeOfCode(tree, code) ?? users.find(user => user.code === code) ?? {}
+  const user = users.find(user => user.code === code)
+  const contact: Partial<ChatContact> = nodeOfCode(tree, code) ?? user ?? {}
   const units = pathToId(tree, codeToId(tree, code)).slice(0, -1)
   return {
     avatar: contact.avatar ?? '',
@@ -21,7 +22,7 @@ export function localCardInfo(code: string, tree: Organization, users: readonly 
     deptName: units.at(-1)?.name ?? '',
     postName: contact.postName ?? '',
     phoneNumber: contact.phonenumber ?? '',
-    remark: '',
+    remark: user?.remark ?? '',
   }
 }
 

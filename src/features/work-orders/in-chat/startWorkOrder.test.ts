@@ -1,9 +1,13 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import { reactive } from 'vue'
 import type { Organization } from '@/app/people/organization'
 import { TYPES, type ChatMessage, type GroupMember } from '@/chat/client/types'
 import { titleOf } from '@/features/chat/messages/titleOf'
-import { principalsOf } from './startWorkOrder'
+import { useOrganizationStore } from '@/stores/organization'
+import { useSignedIn } from '@/stores/signedIn'
+import type { ChatContext } from '@/features/chat/chatContext'
+import { principalsOf, startWorkOrder } from './startWorkOrder'
 
 const person = (id: string) => ({ id, code: `CG-${id}`, name: id, type: 3 })
 const tree = [{ id: 'd', code: 'd', name: '研发', type: 2, sysDeptInfo: [person('1'), person('2')] }]
@@ -27,6 +31,16 @@ it.each([
   }
   const me = { userCode: 'CG-1', companyCode: 'CG' }
   expect(principalsOf(people, tree as unknown as Organization, me)).toEqual(principals)
+})
+
+it('assigns the members of a group even if they are still loading', async () => {
+  useOrganizationStore().organizationList = tree as never
+  useSignedIn().base = { user: { userCode: 'CG-1' } } as never
+  const chat = reactive({ isGroup: true, members: [] as object[] })
+  const started = startWorkOrder(chat as ChatContext, { type: 3, title: '周五发布新版本' })
+  chat.members = [{ userID: 'CG-1' }, { userID: 'CG-2' }]
+  await started
+  expect(chat).toMatchObject({ newWorkOrder: { principal: ['2'] } })
 })
 
 it.each([

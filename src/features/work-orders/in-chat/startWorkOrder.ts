@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import type { AttachmentItem } from '@/api/records/common'
 import { formatDate } from '@/app/formatting/dates'
 import { afterLast } from '@/app/files/fileNames'
@@ -42,11 +43,20 @@ const maxTitleLength = 500
 
 /** Opens the form for a new work order with a text from the chat. */
 export async function startWorkOrder(chat: ChatContext, work: Omit<NewWorkOrder, 'principal'>) {
+  const { isOffline } = useChatStore()
+  // The members of a group are still loading when its page opens.
+  if (chat.isGroup && !chat.members.length && !isOffline) {
+    void showLoading()
+    await Promise.race([
+      new Promise(resolve => watch(() => chat.members, resolve, { once: true })),
+      wait(2000),
+    ]).finally(hideLoading)
+  }
   const defaultPrincipals = principalsOf(chat, useOrganizationStore().organizationList, useSignedIn().user!)
   // People from other companies only accept work orders from friends. For strangers, the user has to choose an
   // assignee. Offline, this can't be checked.
   const strangers =
-    defaultPrincipals.outsider && !useChatStore().isOffline
+    defaultPrincipals.outsider && !isOffline
       ? await Promise.race([findNonFriends([chat.to]).catch(() => []), wait(2000)])
       : []
   const people = strangers?.length ? { principal: [] } : defaultPrincipals
