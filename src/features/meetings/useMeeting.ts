@@ -5,6 +5,7 @@ import { hideLoading, showLoading } from '@/app/toasts'
 import { useAsyncAction } from '@/app/requests/asyncAction'
 import { onBack, topPage, useLeave, usePage } from '@/app/navigation/pageStack'
 import { useLoaded } from '@/app/requests/useLoaded'
+import { wait } from '@/app/timing'
 import { useDraft } from '@/components/draft'
 import { useChatStore } from '@/stores/chat'
 import { useSignedIn } from '@/stores/signedIn'
@@ -79,16 +80,17 @@ export function useMeeting(id: string) {
   }
   let lastSave = Promise.resolve()
   /**
-   * Saves the notes at once, without the other changes. Waits for the save before: the server would merge both with what
-   * others have written, and store the first text twice.
+   * Waits for the save before, since the server would merge both with what others have written, and store the first text
+   * twice. At most 3 s: its response may be lost.
    */
-  const saveNotes = () => (lastSave = lastSave.then(sendNotes, sendNotes))
+  const savedBefore = () => Promise.race([lastSave, wait(3000)])
+  /** Saves the notes at once, without the other changes. */
+  const saveNotes = () => (lastSave = savedBefore().then(sendNotes, sendNotes))
 
   const hasChanges = () => Object.keys(draft.changes().own).length > 0
   /** Saves the changes while the page stays open. Returns whether everything is saved. */
   async function saveChanges() {
-    // Otherwise the notes could be stored twice, as above.
-    await lastSave
+    await savedBefore()
     const { own } = draft.changes()
     if (hasChanges() && !(await save())) return false
     draft.markSaved(own)
