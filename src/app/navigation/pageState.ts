@@ -66,12 +66,15 @@ export function usePageAnswer<Answer>(onAnswer: (answer: Answer) => void) {
   })
   onUnmounted(() => page?.awaitingFields.delete(field))
 
+  let latestRequest = 0
   return async (path: string, query?: Record<string, unknown>) => {
     // While the field was waiting for the server, the user may have left, or opened another page by a second tap.
     if (page && page !== topPage()) return undefined
     if (page) savePageValue(page.position, key, { path, place: fieldIndex(), form } satisfies AwaitedAnswer)
+    const request = ++latestRequest
     const answer = await openForAnswer<Answer>(path, query)
-    if (page) savePageValue(page.position, key, undefined)
+    // A second tap while the page was loading has replaced the first request, and still waits for its answer.
+    if (page && request === latestRequest) savePageValue(page.position, key, undefined)
     if (answer !== undefined) onAnswer(answer)
     return answer
   }
